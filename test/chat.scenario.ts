@@ -155,13 +155,18 @@ test('a hidden comment leaves the picture, and a message to the guests never rea
   await eventually(ana.state, ({ said }) => said.some((line) => line.includes('You are next')));
   await page.getByRole('textbox', { name: 'Backstage message' }).fill('Bring the');
   await ana.leave();
-  await page.getByRole('tab', { name: 'Guest room', disabled: true }).waitFor();
+  await eventually(
+    () => runtime.evaluate(({ store }) => store.getState().relays.some(({ contributionId }) => contributionId)),
+    (isThere) => !isThere,
+  );
   await page.keyboard.type(' microphone');
   await page.keyboard.press('Enter');
   await page.getByRole('log').getByText('Bring the microphone').waitFor();
   // Ana is on Preview, and Vero has no source yet. The alert that says so lies over the chat.
   await page.getByRole('region', { name: 'Notifications' }).getByRole('button', { name: 'TAKE' }).click();
   await page.getByRole('log').click();
+  await page.getByRole('textbox', { name: 'Backstage message' }).waitFor();
+  await page.getByRole('tab', { name: 'Vero chat' }).click();
   expect(await page.getByRole('textbox', { name: 'Chat message' }).inputValue()).toBe('');
   expect(await viewer.getByRole('log').innerText()).not.toMatch(/next|microphone/);
   expect(await page.getByRole('log').innerText()).not.toContain('Buy');

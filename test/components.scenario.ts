@@ -1,3 +1,4 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Browser, Locator, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
@@ -188,12 +189,75 @@ test.each([
   const control = page.getByLabel(name).or(button(name)).first();
   await control.waitFor();
   await page.evaluate(() => {
+    // As with several notices, which are higher than the panel.
+    document.documentElement.style.setProperty('--notices', '400px');
     document.body.insertAdjacentHTML(
       'beforeend',
       '<div class="notices"><p class="notice">Recording<br>saved</p></div>',
     );
   });
   await control.hover({ trial: true });
+});
+
+test('in the smallest window, the keys of a webinar lie beside each other', async () => {
+  await open('screen-webinar');
+  await page.setViewportSize({ width: 1024, height: 728 });
+  const boxes = await page
+    .getByRole('region', { name: 'Webinar controls' })
+    .getByRole('button')
+    .evaluateAll((keys) => keys.map((key) => key.getBoundingClientRect()).map(({ left, right }) => [left, right]));
+  expect(boxes.length).toBeGreaterThan(9);
+  for (const [index, [left = 0]] of boxes.entries()) expect(left).toBeGreaterThanOrEqual(boxes[index - 1]?.[1] ?? 0);
+});
+
+test('levels disappear while they cannot be drawn beside their channels', async () => {
+  await open('panel-mixer');
+  const mixer = page.locator('.mixer');
+  const opacity = () => mixer.locator('> .meter-sheet').evaluate((canvas) => getComputedStyle(canvas).opacity);
+  await expect.poll(opacity).toBe('1');
+  const painter = page.workers().find((worker) => worker.url().includes('meterWorker'));
+  await painter?.evaluate('setTimeout(() => { for (const end = Date.now() + 3000; Date.now() < end; ); }) && 0');
+  await mixer.evaluate((element) => {
+    element.style.width = '300px';
+  });
+  await expect.poll(opacity, { interval: 50 }).toBe('0');
+  await expect.poll(opacity).toBe('1');
+});
+
+test('the browser accepts every rule of the style sheets', async () => {
+  await open();
+  const folder = join(import.meta.dirname, '..', 'src');
+  const files = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((file) => file.endsWith('.css'));
+  expect(files.length).toBeGreaterThan(0);
+  for (const file of files) {
+    const [written, accepted] = await page.evaluate(
+      (text) => {
+        const sheet = new CSSStyleSheet();
+        sheet.replaceSync(text);
+        const count = (rules: CSSRuleList): number =>
+          [...rules].reduce((sum, rule) => sum + 1 + ('cssRules' in rule ? count(rule.cssRules as CSSRuleList) : 0), 0);
+        return [text.replace(/\/\*.*?\*\//gs, '').split('{').length - 1, count(sheet.cssRules)];
+      },
+      readFileSync(join(folder, file), 'utf8'),
+    );
+    expect(accepted, file).toBe(written);
+  }
+});
+
+test('good news never hides trouble', async () => {
+  await open('screen-studio');
+  await page.evaluate(() => {
+    const tallies = ['alert', ...Array(6).fill('')];
+    const notices = tallies.map((tally) => `<p class="notice" data-tally="${tally}">One<br>two<br>three<br>four</p>`);
+    const list = `<section class="notices"><div class="notices__list">${notices.join('')}</div></section>`;
+    document.body.insertAdjacentHTML('beforeend', list);
+  });
+  const trouble = page.locator('.notice[data-tally="alert"]').last();
+  const place = await trouble.boundingBox();
+  const stack = await page.locator('.notices').last().boundingBox();
+  if (!place || !stack) throw new Error('There are no notices.');
+  expect(place.y).toBeGreaterThanOrEqual(stack.y);
+  expect(place.y + place.height).toBeLessThanOrEqual(stack.y + stack.height);
 });
 
 test('a panel that failed can be loaded again, and the panels beside it keep working', async () => {

@@ -56,11 +56,17 @@ test('the desk is as it was left. It says which microphone is missing, and takes
 
   await press(again, 'Unmute Mic');
   desk.plugIn();
-  const notice = again.getByRole('alertdialog', { name: 'Another microphone is used' });
-  await notice.getByText('“Webcam” is used, not “Desk”. Mute the Mic to change.').waitFor();
-  await notice.getByRole('button', { name: 'Got it' }).click();
+  // Beside "Audio", and in the corner, where it does not cover the key.
+  const asks = again.getByText('“Webcam” is used, not “Desk”. Mute the Mic to change.');
+  await eventually(
+    () => asks.count(),
+    (count) => count === 2,
+  );
   await press(again, 'Mute Mic');
-  await missing.waitFor({ state: 'detached' });
+  await eventually(
+    () => missing.count(),
+    (count) => count === 0,
+  );
   display.plugIn();
   await eventually(
     () => monitorOf(computer),

@@ -82,6 +82,14 @@ test('operator and speaker see the same words at the cue, whatever the operator 
   const end = await expectSameWords();
   expect(end).toBeGreaterThan(SCRIPT.length);
 
+  // Settings records the key of a pedal, which turns no page meanwhile.
+  await page.keyboard.press('Control+Alt+K');
+  await page.getByRole('button', { name: 'Set shortcut for Snapshot' }).click();
+  await page.keyboard.press('PageUp');
+  await page.getByText('Use at least one modifier key').waitFor();
+  for (const _step of ['stop recording', 'close Settings']) await page.keyboard.press('Escape');
+  expect(await expectSameWords()).toBe(end);
+
   await control(page, 'Close teleprompter').click();
   expect(await passedCue(speaker)).toBe(end);
   await speaker.close();

@@ -169,3 +169,34 @@ test('viewers see neither a server failure nor a browser crash', async ({ comput
   const frames = await program.until(({ atMs }) => atMs > at + 500);
   expect(frames.filter(({ middle: [red, green] }) => red < 100 || green > 50)).toEqual([]);
 });
+
+test('a page that reloads with its scene comes on Vero with its first picture: neither the old one nor a hole', async ({
+  computer,
+}) => {
+  // Blue at first, and soon red.
+  const timer = `${box('timer', [0, 0, 1920, 1080], 'background: rgb(0, 0, 255)')}<div id="timer"></div>
+    <script>tell('began'); setTimeout(() => { timer.style.background = 'rgb(255, 0, 0)' }, 1500)</script>`;
+  const web = await serveWebPages({ '/timer': timer });
+  const { page } = await startSignedIn(computer, { browserSwitches: web.browserSwitches });
+  await showPatches(page, ['white', 0, 0, 960, 540]);
+  await take(page);
+  const program = await watchProgram(page, { middle: [480, 270] });
+  await program.until(({ middle: [red, green] }) => red > 200 && green > 200);
+  await page.getByRole('button', { name: 'Add scene' }).first().click();
+  await showPatches(page, ['lime', 0, 0, 960, 540]);
+  await addOverlay(page, web.address('/timer'));
+  await (await runtimeOf(page)).evaluate(async ({ store, actions }) => {
+    const { id = '' } = store.getState().webSources[0] ?? {};
+    await actions.updateWebSourceSettings(id, { reloadOnSceneActivation: true });
+  });
+  await page.waitForTimeout(2500);
+  expect(web.told).toEqual(['began']);
+  const at = await page.evaluate(() => performance.now());
+  await take(page);
+  const frames = await program.until(({ middle: [red, green] }) => red > 200 && green < 50);
+  const colors = frames.flatMap(({ atMs, middle }) =>
+    atMs > at ? middle.map((part) => (part > 128 ? 1 : 0)).join('') : [],
+  );
+  expect(colors.filter((color, index) => color !== colors[index - 1])).toEqual(['111', '001', '100']);
+  expect(web.told).toEqual(['began', 'began']);
+});

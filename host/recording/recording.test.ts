@@ -330,7 +330,7 @@ test('a recording does not start on a full disk', async ({ skip }) => {
   const { message } = await startHost().ask('recording:start');
   const left = names();
   execFileSync('umount', [join(home, 'Videos')]);
-  expect([message, left]).toEqual(['The disk is full.', []]);
+  expect([message, left]).toEqual([expect.stringContaining('The disk is full.'), []]);
 });
 
 test.each([

@@ -57,7 +57,8 @@ export const measureFolder = (folder: RecordingFolder) =>
 /** Throws when there is not enough space to begin a recording. */
 export const needRoom = async (folder: RecordingFolder): Promise<void> => {
   const { totalBytes, freeBytes } = await inTime(`room in ${folder.path}`, () => spaceIn(folder), AWAKE_WITHIN_MS);
-  if (totalBytes > 0 && freeBytes < LEAST_ROOM_BYTES) throw new Error(reasonOf({ code: 'ENOSPC' }, ''));
+  if (totalBytes > 0 && freeBytes < LEAST_ROOM_BYTES)
+    throw new Error(`${reasonOf({ code: 'ENOSPC' }, '')} Free some space, or choose another folder for recordings.`);
 };
 
 /** Creates an empty file and deletes it. Throws with a message for the operator when that fails. */

@@ -76,9 +76,8 @@ export const createStreaming = (given: Given) => {
   });
   if (given.sleptMs)
     watchSleep(given.sleptMs, (ms) => {
-      if (!onAir.isHeld()) return;
-      log.info('stream', `the computer has slept for ${Math.round(ms / 1000)} s during a show`);
-      onAir.slept(ms);
+      log.info('stream', `the computer has slept for ${Math.round(ms / 1000)} s`);
+      if (onAir.isHeld()) onAir.slept(ms);
       mainWindow.push(bridge.eventChannel('stream', 'onSlept'), ms);
     });
   // A stream that depends on a page's data ends with that page.

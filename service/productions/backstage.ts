@@ -25,10 +25,10 @@ export const createBackstage = (store: Store) => {
    * From when on a guest reads the messages: from their arrival, or, if they have come by a link for the audience, since
    * the host has brought them on stage. Empty while the chat is not open to them.
    */
-  const readsSince = ({ inviteId, webinar, createdAt }: Contribution): string => {
+  const readsSince = ({ inviteId, webinar, createdAt, backSince = createdAt }: Contribution): string => {
     const invite = store.find('invites', inviteId);
     if (!invite?.allowBackstageChat || webinar?.role === 'attendee') return '';
-    return invite.webinarRole === 'attendee' ? (webinar?.onStageSince ?? '') : createdAt;
+    return invite.webinarRole === 'attendee' ? (webinar?.onStageSince ?? '') : backSince;
   };
   const isInside = (contribution: Contribution): boolean =>
     contribution.admissionStatus === 'approved' && !contribution.endReason;

@@ -195,6 +195,7 @@ export const createContributions = ({ store, accounts, invites, presence, stream
             // Whoever comes back later is still the same guest, with the same mute.
             ...left,
             ...joined,
+            ...(left?.endReason === 'left' && { backSince: new Date().toISOString() }),
             productionId: production.id,
             inviteId: invite.id,
             userId: account.id,
@@ -316,6 +317,7 @@ export const createContributions = ({ store, accounts, invites, presence, stream
         signInId: _signInId,
         hostedBy: _hostedBy,
         endedAt: _endedAt,
+        backSince: _backSince,
         client,
         endReason,
         webinar,

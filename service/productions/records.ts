@@ -89,6 +89,8 @@ export type Contribution = {
   createdAt: string;
   endReason: EndReason | null;
   endedAt?: string;
+  /** When they came back after they had left. What the host wrote backstage before that was not for them. */
+  backSince?: string;
   admissionStatus: 'pending' | 'approved' | 'declined';
   autoApproved: boolean;
   /** How often this person was declined before. */

@@ -367,6 +367,37 @@ test('host and admitted guests write backstage, page by page', async () => {
   expect((await guest.write('x'.repeat(2001))).status).toBe(400);
 });
 
+test.each([
+  { seconds: 30, how: 'loads their page again', reads: ['Welcome', 'The vote is secret'] },
+  { seconds: 90, how: 'leaves and comes back later', reads: ['Thank you for waiting'] },
+])('who $how reads backstage: $reads', async ({ seconds, reads }) => {
+  const guest = await arrive({ allowBackstageChat: true });
+  const write = (body: string) => service.user('POST', `${production}/backstage/messages`, { body }, host);
+  await guest.approve();
+  await write('Welcome');
+  await guest.leave();
+  await write('The vote is secret');
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + seconds * 1000 });
+  await join(guest.link, guest.token);
+  await guest.approve();
+  if (seconds > 60) await write('Thank you for waiting');
+  expect(asList((await guest.read()).body.messages).map(({ body }) => body)).toEqual(reads);
+});
+
+test('a guest who has lost the line reads afterwards what the host wrote meanwhile', async () => {
+  const guest = await arrive({ allowBackstageChat: true });
+  await guest.approve();
+  laterBy(31_000);
+  await listGuests();
+  const clock = laterBy(31_000);
+  await vi.waitFor(async () => expect(await listGuests()).toEqual([]), 3000);
+  clock.mockRestore();
+  await service.user('POST', `${production}/backstage/messages`, { body: 'We vote now' }, host);
+  await join(guest.link, guest.token);
+  await guest.approve();
+  expect((await guest.read()).body.messages).toMatchObject([{ body: 'We vote now' }]);
+});
+
 test('a named invitation waits two minutes for its addressee', async () => {
   const invitee = await newAccount({ nickname: 'ben', fullName: 'Ben' });
   const answer = (id: unknown, action: string, as = invitee) =>

@@ -69,6 +69,7 @@ const GROUPS = {
 const SOUND = {
   guestGroups: { getState: () => GROUPS, subscribe: () => () => {}, getTalkback: () => null },
   groupGuests: () => [],
+  isHeardOnceLetIn: () => false,
   heard: createStore({}),
   processing: createStore({ musicMode: false }),
 };

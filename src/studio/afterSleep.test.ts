@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { endShowAfterSleep } from './afterSleep';
 import { createTestBroadcast } from './broadcast/broadcast.fixture';
 import type { CameraSource } from './composition';
-import { createNotices, patch, type StudioState } from './runtime';
+import { createNotices, noContribution, patch, type StudioState, wasLostForGood } from './runtime';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -45,6 +45,7 @@ const setUp = (runtime: 'desktop' | 'web', state: Partial<StudioState> = {}) => 
         },
       },
     },
+    contributor: { actions: { disconnectProductionContribution: async () => void heard.push('left') } },
     notices: createNotices(studio.store),
   });
   const muted = () =>
@@ -68,6 +69,22 @@ test('after a sleep nothing goes on without a press: not the show, not the recor
   await studio.pass(2000);
   await studio.confirm();
   expect(studio.world.requested?.destinations).toMatchObject([{ id: 'hall' }, { id: 'web' }]);
+});
+
+test.each<[string, Partial<StudioState>, string[]]>([
+  [
+    'a guest elsewhere has left, and is muted',
+    { contributorSession: { ...noContribution, phase: 'vero' } },
+    ['Mic', 'Piano'],
+  ],
+  ['a show that went on in the room is over', { veroEndReason: 'MEDIA_SERVER_FAILURE' }, ['Mic', 'Piano']],
+  ['a Studio that nobody hears stays as it is', {}, []],
+])('after a sleep %s', (_what, state, muted) => {
+  const studio = setUp('desktop', state);
+  studio.wake(120_000);
+  expect(studio.muted()).toEqual(muted);
+  expect(wasLostForGood(studio.state())).toBe(false);
+  expect(studio.heard.includes('left')).toBe('contributorSession' in state);
 });
 
 test('an open webinar stays for ten minutes without its camera, and is then closed as soon as the network is back', async () => {

@@ -3,8 +3,9 @@ import type { StudioCapabilities } from '../config/studioCapabilities';
 import type { RunEvery } from '../exactTimer';
 import type { Store } from '../store';
 import { type Broadcast, MICROPHONES_MUTED, RESUMES_WITHIN_MS, withDevicesClosed } from './broadcast';
-import { type Guests, isWebinarOpen } from './guests';
-import { isAtWork, type Notices, type StudioState } from './runtime';
+import type { Contributor } from './contributor';
+import { type Guests, hasReceivingGuests, isWebinarOpen } from './guests';
+import { isAtWork, isBroadcasting, isContributing, type Notices, type StudioState, wasLostForGood } from './runtime';
 
 /** The service closes a webinar after the same time, but one on this computer has slept, too. */
 const WEBINAR_WAITS_MS = 10 * 60_000;
@@ -20,11 +21,17 @@ type Given = {
   broadcast: Pick<Broadcast, 'endAfterSleep'>;
   recording: { endAfterSleep: () => void };
   guests: { actions: Pick<Guests['actions'], 'closeWebinarRoom'> };
+  contributor: { actions: Pick<Contributor['actions'], 'disconnectProductionContribution'> };
   notices: Pick<Notices, 'showNoticeModal'>;
 };
 
-const hasLostConnection = ({ recoveryBanner, networkHealth }: StudioState): boolean =>
-  !networkHealth.online || (recoveryBanner !== null && recoveryBanner.phase !== 'restored');
+const hasLostConnection = ({ recoveryBanner, networkHealth, contributorSession }: StudioState): boolean =>
+  !networkHealth.online ||
+  (recoveryBanner !== null && recoveryBanner.phase !== 'restored') ||
+  contributorSession.phase === 'recovering';
+
+/** A show in the room or a rehearsal with guests counts, too. */
+const isHeard = (state: StudioState): boolean => isAtWork(state) || hasReceivingGuests(state) || wasLostForGood(state);
 
 /**
  * A browser does not say that the computer has slept: its clock jumps. It also jumps when somebody sets it, so only a
@@ -48,7 +55,7 @@ const watchClock = ({ store, runEvery }: Given, onSlept: (ms: number) => void): 
  * until the operator presses.
  */
 export const endShowAfterSleep = (given: Given): (() => void) => {
-  const { store, host, runtime, broadcast, recording, guests, notices } = given;
+  const { store, host, runtime, broadcast, recording, guests, contributor, notices } = given;
 
   const closeWebinar = async () => {
     const { remoteProduction } = store.getState();
@@ -68,17 +75,19 @@ export const endShowAfterSleep = (given: Given): (() => void) => {
   };
 
   const onSlept = (ms: number) => {
-    if (!isAtWork(store.getState())) return;
+    const state = store.getState();
+    if (!isHeard(state)) return;
     store.update(withDevicesClosed);
     broadcast.endAfterSleep(ms);
     recording.endAfterSleep();
-    if (isWebinarOpen(store.getState())) {
-      notices.showNoticeModal({
-        title: 'The computer was asleep',
-        text: `${MICROPHONES_MUTED} Your camera is off.`,
-      });
-      if (ms > WEBINAR_WAITS_MS) void closeWebinar();
-    }
+    const isGuest = isContributing(state);
+    const isWebinar = isWebinarOpen(state);
+    if (isGuest) void contributor.actions.disconnectProductionContribution();
+    if (isWebinar && ms > WEBINAR_WAITS_MS) void closeWebinar();
+    const words = [isGuest && 'You have left the live.', MICROPHONES_MUTED, isWebinar && 'Your camera is off.'];
+    // The end of a broadcast has a dialog that says the same.
+    if (isWebinar || !isBroadcasting(state))
+      notices.showNoticeModal({ title: 'The computer was asleep', text: words.filter(Boolean).join(' ') });
     // The host then has the ended show already.
     queueMicrotask(() => host?.sleepHandled?.());
   };

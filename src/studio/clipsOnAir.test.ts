@@ -261,6 +261,37 @@ test.each(MODES)('%s: a replay that was added during the show does not come back
   expect(studio.onVero()).toEqual(['film', 'replay']);
 });
 
+test('replays that were added to a scene on Preview during the show do not come back with it', async () => {
+  const studio = openStudio('studio', [film()]);
+  await studio.take();
+  await studio.goVero();
+  studio.actions.createScene('Replay');
+  const [game = '', replay = ''] = studio.sceneIds();
+  patch(studio.store, { mediaSources: [clip('first goal', { onEnd: 'hide' })] });
+  await studio.take();
+  studio.end('first goal');
+  await studio.show(game);
+  studio.actions.setActiveScene(replay);
+  patch(studio.store, {
+    mediaSources: [...studio.store.getState().mediaSources, clip('second goal', { onEnd: 'hide' })],
+  });
+  await studio.take();
+  expect([studio.onVero(), studio.playing()]).toEqual([['second goal'], ['second goal']]);
+});
+
+test('the next goal, chosen by "Replace", is seen with the TAKE although the last one has hidden itself', async () => {
+  const studio = openStudio('studio', [film()]);
+  await studio.take();
+  await studio.goVero();
+  patch(studio.store, { mediaSources: [film(), clip('replay', { onEnd: 'hide' })] });
+  await studio.take();
+  studio.end('replay');
+  studio.started();
+  studio.replace('replay', '/next');
+  await studio.take();
+  expect(studio.started()).toEqual(['next from 0']);
+});
+
 test('Play for all clips brings back only the chosen one of those that have hidden themselves', async () => {
   const replays = ['one', 'two', 'three'];
   const studio = openStudio(

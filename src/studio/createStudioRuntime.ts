@@ -195,7 +195,16 @@ export const createStudioRuntime = ({
   );
   const webOverlays = open(
     useWebOverlays,
-    createWebOverlays({ store, bridge, captures, layers: canvas.actions, onAir: program.onAir, notices, addLog }),
+    createWebOverlays({
+      store,
+      bridge,
+      captures,
+      layers: canvas.actions,
+      onAir: program.onAir,
+      hasBegun: interrupted !== undefined,
+      notices,
+      addLog,
+    }),
   );
 
   // The sound, and the clips that play on cue.
@@ -247,6 +256,7 @@ export const createStudioRuntime = ({
       setActiveScene: canvas.actions.setActiveScene,
       takeProgram: program.actions.takeProgram,
       takeScene: program.takeScene,
+      filmsOnVero: media.filmsOnVero,
       isTakenOver: interrupted !== undefined,
       runAfter,
     }),
@@ -430,6 +440,7 @@ export const createStudioRuntime = ({
       broadcast,
       recording,
       guests,
+      contributor,
       notices,
     }),
   );
@@ -523,7 +534,7 @@ export const createStudioRuntime = ({
   atEnd(usage.dispose);
   atEnd(() => reportStudioTabVero(false));
   atEnd(reportSession(store, bridge.updates, window));
-  atEnd(keepDisplaysOn(store, windows.registry, window));
+  atEnd(keepDisplaysOn(store, windows, window));
   const isSeen = (state: StudioState) =>
     isBroadcasting(state) || isContributing(state) || isHoldingWebinar(state) || hasReceivingGuests(state);
   atEnd(watch(store, isSeen, reportStudioTabVero));

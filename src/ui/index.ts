@@ -32,7 +32,7 @@ export { hasActiveEscapeClose, useEscapeToClose } from './page/escapeStack';
 export { useFocusReturn } from './page/focusReturn';
 export { installPageBehaviour } from './page/installPageBehaviour';
 export { MODAL_DIALOG } from './page/modalDialogs';
-export { isShowKey, TAKES_KEYS } from './page/showKeys';
+export { isShowKey, RECORDS_KEYS, TAKES_KEYS } from './page/showKeys';
 export * from './panels/EmptyState';
 export * from './panels/Measures';
 export * from './panels/MixerStrip';

@@ -1,6 +1,6 @@
 import { createStore, patch } from '../../store';
 import { withoutStreamKeys } from '../destinations';
-import { isBroadcasting, isContributing } from '../runtime';
+import { isBroadcasting, isContributing, wasLostForGood } from '../runtime';
 import { type Attempt, createAttempts } from './attempts';
 import { createEndVero } from './endVero';
 import { createDestinationReports, type DestinationReports } from './health/destinationReports';
@@ -16,6 +16,7 @@ import type { VeroStreamAddress, VeroStreamSocketHandlers } from './socket/veroS
 import { createGoVero } from './start/goVero';
 import type { IngestCapabilities } from './start/transport';
 import type { StudioAccess } from './studioAccess';
+import { ENDED } from './takeover/longGap';
 import { initialVeroState, NO_DESTINATIONS, SLEPT, USER_STOPPED } from './veroFields';
 
 type Given = {
@@ -176,11 +177,14 @@ export const createBroadcastControl = (given: Given) => {
 
   /** The broadcast waits for a press. If the operator had already ended it, nothing is left to restart. */
   const endAfterSleep = (message: string) => {
-    if (!isBroadcasting(store.getState())) return;
+    const state = store.getState();
+    // A show that went on in the room is over, too.
+    if (wasLostForGood(state)) return patch(store, { veroEndReason: SLEPT });
+    if (!isBroadcasting(state)) return;
     if (ending.isEndWanted()) return onFailure(CONNECTION_LOST);
     recovery.userStopRequested();
     attempts.end({ type: 'FAILED', reason: message });
-    patch(store, { veroFailure: { message }, veroEndReason: SLEPT });
+    patch(store, { veroFailure: { title: ENDED, message }, veroEndReason: SLEPT });
     addLog(`[stream] ${message}`);
   };
 

@@ -36,5 +36,5 @@ export {
   type Moments,
   withShowOnAir,
 } from './takeover/showOnAir';
-export { sentQuality } from './veroFields';
+export { asBegun, sentQuality } from './veroFields';
 export { within } from './waiting';

@@ -35,6 +35,10 @@ export const createLayerCaptures = (feeds: Feeds) => {
   return {
     attach,
     detach,
+    /** Shows the new track of a capture. The last picture of the old one is forgotten. */
+    changeTrack: (capture: Capture) => {
+      for (const layerId of layersOf(capture)) feeds.setTrack(layerId, capture.stream.getVideoTracks()[0] ?? null);
+    },
     /** A resting capture delivers nothing. When it resumes, its old picture is not shown again. */
     setResting: ({ stream }: Capture, isResting: boolean) => {
       for (const track of stream.getVideoTracks()) feeds.setResting(track, isResting);

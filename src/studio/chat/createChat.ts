@@ -1,6 +1,6 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { isRecord } from '../../../bridge/reading';
-import { patch, type Store, watch, watchFields } from '../../store';
+import { createStore, patch, type Store, watch, watchFields } from '../../store';
 import type { ChatItem, Program } from '../program';
 import { createArea, type StudioState } from '../runtime';
 import { type Canvas, changeEveryCanvas, withChatInScenes, withoutChat } from '../scenes';
@@ -116,6 +116,11 @@ export const createChat = ({ store, bridge, guestRoom, program, canvas, ...given
     canPost: given.canPost,
     backstage: guestRoom.backstage,
     drafts: createDrafts(),
+    /**
+     * The room that the Chat panel shows. Only the operator changes it. If it changed because the last guest has lost
+     * their line, the next private message would go to the viewers.
+     */
+    room: createStore<'vero' | 'backstage'>('vero'),
     /** Takes an event of the media server about the running broadcast. */
     receive: (payload: unknown) => {
       if (!hasHeard) {

@@ -1,4 +1,6 @@
+import type { Store } from '../../store';
 import {
+  contributionIdOf,
   type EncoderRecord,
   type GuestRecord,
   guestNameOf,
@@ -6,13 +8,16 @@ import {
   isRtmpInput,
   isSharedScreen,
 } from '../remote';
+import type { StudioState } from '../runtime';
 import type { Sound } from '../sound';
 import type { GuestList } from './guestList';
 import type { InviteLinksStore } from './inviteLinks';
 import type { Places } from './onAir/places';
 import { type AskProduction, contributionOf, UnknownToService, wordsOf } from './productionCalls';
+import { openProductionId } from './state';
 
 type Given = {
+  store: Store<StudioState>;
   list: GuestList;
   ask: AskProduction;
   links: InviteLinksStore;
@@ -24,7 +29,7 @@ type Given = {
 };
 
 /** The operator's decisions about one guest or one invitation. A decision counts once the service has confirmed it. */
-export const createGuestDecisions = ({ list, ask, links, places, sound, addLog, removeInput }: Given) => {
+export const createGuestDecisions = ({ store, list, ask, links, places, sound, addLog, removeInput }: Given) => {
   const setGuestAdmission = async (
     relayId: string,
     status: 'approved' | 'declined',
@@ -71,6 +76,17 @@ export const createGuestDecisions = ({ list, ask, links, places, sound, addLog, 
     }
   };
 
+  /** For a guest who left minutes ago. They may come back by their link until the show ends. */
+  const endWayBack = async (relayId: string): Promise<void> => {
+    const productionId = openProductionId(store.getState());
+    if (!productionId) return;
+    try {
+      await ask('revokeContribution', { productionId, contributionId: contributionIdOf(relayId) });
+    } catch (failure) {
+      if (!(failure instanceof UnknownToService)) throw failure;
+    }
+  };
+
   /** Removes a guest from the production, or revokes an invitation. */
   const revokeRemoteCameraSlot = async (relayId: string): Promise<void> => {
     const relay = list.find(relayId) ?? list.findAbsent(relayId);
@@ -82,7 +98,7 @@ export const createGuestDecisions = ({ list, ask, links, places, sound, addLog, 
       await ask('revokeInvite', { productionId, inviteId });
       links.forget(inviteId);
     } else if (relay) await removeGuest(relay);
-    // Also without a relay: a guest who left long ago may still have layers.
+    else await endWayBack(relayId);
     list.remove([relayId]);
     addLog(`[remote] removed ${relay?.name || relayId}`);
   };

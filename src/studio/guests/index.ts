@@ -20,6 +20,7 @@ export { GuestRoom } from './room/GuestRoom';
 export { useAction } from './room/useAction';
 export {
   guestsPart,
+  hearingProblem,
   isRoomReached,
   leadsProduction,
   openProductionId,

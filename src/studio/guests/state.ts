@@ -14,7 +14,7 @@ export type GuestsState = {
   audiencePicture: PicturePublish | null;
   /**
    * Who gets nothing of the show because the connection to them has failed: `THE_ROOM`, and single guests by the ids of
-   * their contributions.
+   * their relays.
    */
   unreached: readonly string[];
   /** The list of guests has been read at least once. Before that, a missing guest may still be there. */
@@ -69,6 +69,9 @@ export const guestsPart: StatePart<GuestsState, 'guestNames' | 'metGuests' | 'hi
 /** The audience of a webinar, which gets one picture and its sound. */
 export const THE_ROOM = 'room';
 export const isRoomReached = ({ unreached }: Pick<GuestsState, 'unreached'>): boolean => !unreached.includes(THE_ROOM);
+/** For the place where a guest is listed; an empty text while the show reaches them. */
+export const hearingProblem = ({ unreached }: Pick<GuestsState, 'unreached'>, relayId: string): string =>
+  unreached.includes(relayId) ? 'Hears nothing. Reconnecting…' : '';
 
 /** Checks an answer that may be late: its production may have ended, and another one may be open. */
 export const isOpenProduction = (state: GuestsState, productionId: string): boolean =>

@@ -57,10 +57,13 @@ export const createMedia = ({ store, host, notices, addLog, ...given }: Given) =
 
   const remember = (filePath: string, kind: MediaKind, setup: object = {}) =>
     void host?.rememberFile?.({ filePath, kind, ...setup }).catch(() => {});
-  let remembered = store.getState().mediaSources;
-  const stopRemembering = watchFields(store, ['mediaSources'], ({ mediaSources, orientation }) => {
-    const before = new Map(remembered.map((source) => [source.id, source]));
-    remembered = mediaSources;
+  let remembered: Pick<StudioState, 'mediaSources' | 'activeScene'> = store.getState();
+  const stopRemembering = watchFields(store, ['mediaSources'], ({ mediaSources, orientation, activeScene }) => {
+    const before = new Map(remembered.mediaSources.map((source) => [source.id, source]));
+    const isSameScene = activeScene === remembered.activeScene;
+    remembered = { mediaSources, activeScene };
+    // Another scene may show the same clip elsewhere. Opening it must not put the clip before the newest in the library.
+    if (!isSameScene) return;
     for (const source of mediaSources) {
       const known = before.get(source.id);
       if (known && source.filePath && SETUP_FIELDS.some((field) => source[field] !== known[field]))
@@ -98,6 +101,7 @@ export const createMedia = ({ store, host, notices, addLog, ...given }: Given) =
     positionOf: clips.positionOf,
     withPositions: clips.withPositions,
     moment: clips.moment,
+    filmsOnVero: clips.filmsOnVero,
     dispose: () => {
       stopRemembering();
       watcher.dispose();

@@ -7,6 +7,7 @@ import type { ReplayBuffer } from './replayBuffer';
 import { savedTo } from './texts';
 
 const SAVING = 'Saving clip';
+const SHOW_AGAIN = 'To show it again, press “Add source”, choose “Video”, and take the first file.';
 
 type Given = {
   store: Store<StudioState>;
@@ -72,7 +73,8 @@ export const createClipActions = ({ store, save, library, buffer, storage, notic
       addLog(`[clip] saved ${what} to ${clip.filePath} (${sizeText(clip.bytes)})`);
       // It is then the first tile of the video library, ready to be shown again.
       void library?.rememberFile?.({ filePath: clip.filePath, kind: 'video' }).catch(() => {});
-      answer({ title: 'Clip saved', text: savedTo(clip), isDone: true });
+      const text = library?.rememberFile ? `${savedTo(clip)}\n\n${SHOW_AGAIN}` : savedTo(clip);
+      answer({ title: 'Clip saved', text, isDone: true });
       return true;
     } catch (error) {
       const text = messageOf(error, 'Unable to save the replay clip.');

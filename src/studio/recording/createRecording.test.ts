@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Result } from '../../../bridge/declaration';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { RecordingEnds, RecordingStart, ReplayMedia } from '../../../bridge/media/recording';
-import { createNotices, createStore, patch, type StudioState } from '../runtime';
+import { createNotices, createStore, openNotices, patch, type StudioState } from '../runtime';
 import { defaultQuality } from '../scenes';
 import { createDefaultStudioState } from '../studioState';
 import { createRecording } from './createRecording';
@@ -269,6 +269,16 @@ test('little room is told once in a recording, and so is a folder that is away',
   patch(store, { noticeModal: null });
   await pass(600_000);
   expect(notice()).toBeNull();
+
+  const titles = () => openNotices(store.getState()).map(({ title }) => title);
+  toggleLocalRecording();
+  await pass();
+  toggleLocalRecording();
+  await pass();
+  expect(titles()).toContain('The disk will soon be full');
+  toggleLocalRecording();
+  await pass();
+  expect(titles()).not.toContain('The disk will soon be full');
 });
 
 test('after the broadcast, a notice says that the recording goes on, until it ends or the next broadcast starts', async () => {
@@ -286,6 +296,24 @@ test('after the broadcast, a notice says that the recording goes on, until it en
   patch(store, { isVero: false });
   toggleLocalRecording();
   expect(await told()).toBe('Recording saved');
+});
+
+test.each([
+  { what: 'the service does not answer', veroEndReason: '', records: true },
+  { what: 'a restart fails, too', veroEndReason: 'INGEST_CONNECTION_LOST', records: true },
+  { what: 'the operator cancels', veroEndReason: 'USER_STOPPED', records: false },
+  { what: 'the computer falls asleep', veroEndReason: 'COMPUTER_SLEPT', records: false },
+])('GO VERO does not lead on air because $what: it is recorded all the same: $records', async (given) => {
+  const { setRecordLocally, store, seen, notice } = setUp();
+  setRecordLocally(true);
+  patch(store, { isStartingVero: true });
+  await pass(20_000);
+  expect(seen.host).toEqual([]);
+  patch(store, { isStartingVero: false });
+  patch(store, { veroEndReason: given.veroEndReason });
+  await pass();
+  expect(seen.host).toEqual(given.records ? ['start'] : []);
+  expect(notice()?.title).toBe(given.records ? 'The recording has begun' : undefined);
 });
 
 test('the canvas orientation is locked before the first picture', async () => {

@@ -2,7 +2,15 @@ import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { messageOf } from '../../../bridge/reading';
 import type { StudioCapabilities } from '../../config/studioCapabilities';
 import { desktopOnlyReason } from '../../config/studioRuntime';
-import { createArea, isBroadcasting, type Notices, type Store, type StudioState, watch } from '../runtime';
+import {
+  createArea,
+  isBroadcasting,
+  type Notices,
+  type Store,
+  type StudioState,
+  wasLostForGood,
+  watch,
+} from '../runtime';
 import { createClipActions } from './clips';
 import { createLending } from './lending';
 import { createLocalRecording, type RecordingHost } from './localRecording';
@@ -26,6 +34,11 @@ const GOES_ON = {
   acceptText: 'Stop recording',
   action: { kind: 'stop-recording' },
 } as const;
+const BEGINS_ALONE = {
+  ...GOES_ON,
+  title: 'The recording has begun',
+  text: 'The broadcast could not start. Studio records what you say and show.',
+};
 
 const refusedRecording = ({ showNoticeModal }: Given['notices']) => {
   const refuse = () =>
@@ -54,10 +67,33 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
       .start()
       .catch((error) => addLog(`[clip] local replay buffer unavailable: ${messageOf(error, 'unknown error')}`));
 
+  /** After a show people stay and talk, and the recording has that, too. */
+  const tellOfRecording = () => {
+    const state = store.getState();
+    if (state.isRecordingLocal && !isBroadcasting(state) && !state.veroFailure) given.notices.showNoticeModal(GOES_ON);
+  };
+  /**
+   * The line is down, but in the room the show begins. A start that was cancelled has another reason, and so has one
+   * during which the computer fell asleep.
+   */
+  const beginAlone = () => {
+    const state = store.getState();
+    const hasFailed = !isBroadcasting(state) && (state.veroEndReason === '' || wasLostForGood(state));
+    if (!recording || !hasFailed || !state.recordLocally || state.isRecordingLocal) return;
+    recording.begin();
+    given.notices.showNoticeModal(BEGINS_ALONE);
+  };
+  const closeNotices = () => {
+    for (const { title } of [GOES_ON, BEGINS_ALONE]) given.notices.closeNoticeModal(title);
+  };
+
   /** What begins when the broadcast goes on air. A recovery continues the same broadcast, and starts nothing anew. */
   let due = { buffer: false, recording: false };
   const stopFollowingBroadcast = watch(store, isBroadcasting, (isOn) => {
     buffer.stop();
+    if (isOn) closeNotices();
+    // Why it is over follows in the same step, and so does the notice of a failed broadcast.
+    else queueMicrotask(due.recording ? beginAlone : tellOfRecording);
     due = { buffer: isOn, recording: isOn };
   });
   const stopAwaitingVero = watch(
@@ -70,20 +106,10 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
       due = { buffer: false, recording: false };
     },
   );
-  /** After a show people stay and talk, and the recording has that, too. */
-  const tellOfRecording = () => {
-    const state = store.getState();
-    if (state.isRecordingLocal && !isBroadcasting(state) && !state.veroFailure) given.notices.showNoticeModal(GOES_ON);
-  };
-  const stopFollowingEnd = watch(store, isBroadcasting, (isOn) => {
-    if (isOn) given.notices.closeNoticeModal(GOES_ON.title);
-    // A failed broadcast has its own notice, which follows in the same step.
-    else queueMicrotask(tellOfRecording);
-  });
   const stopFollowingRecording = watch(
     store,
     ({ isRecordingLocal }) => isRecordingLocal,
-    (isOn) => !isOn && given.notices.closeNoticeModal(GOES_ON.title),
+    (isOn) => !isOn && closeNotices(),
   );
   /** Off air the program can change its size. A clip cannot, so the buffer starts again. */
   const stopFollowingShape = watch(
@@ -125,7 +151,6 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
     endAfterSleep: () => recording?.end('The computer was asleep.'),
     dispose: () => {
       stopAwaitingStart();
-      stopFollowingEnd();
       stopFollowingRecording();
       stopFollowingShape();
       stopAwaitingVero();

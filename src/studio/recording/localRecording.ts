@@ -15,7 +15,9 @@ import {
   endNotice,
   IN_NEW_FILE,
   interruptedNotice,
+  LITTLE_ROOM,
   littleRoomNotice,
+  NOT_STARTED,
 } from './texts';
 
 export type RecordingHost = Required<NonNullable<VarNeloBridge['recording']>>;
@@ -27,7 +29,7 @@ type Given = {
   openStream: OpenStream;
   Recorder: RecorderClass;
   lend: Lending['lend'];
-  notices: Pick<Notices, 'showNoticeModal'>;
+  notices: Pick<Notices, 'showNoticeModal' | 'closeNoticeModal'>;
   addLog: (line: string) => void;
 };
 
@@ -122,6 +124,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     return () => {
       isTold = true;
       clearInterval(timer);
+      notices.closeNoticeModal(LITTLE_ROOM);
     };
   };
 
@@ -221,6 +224,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
   const beginIndependentRecording = async (): Promise<void> => {
     if (session || isStarting) return addLog('[record] a recording is already in progress.');
     isStarting = true;
+    notices.closeNoticeModal(NOT_STARTED);
     // Set the state now, because it locks the canvas orientation, which must not change in a file.
     patch(store, { isRecordingLocal: true, recordingStartedAt: null, recordingBytes: 0 });
     try {
@@ -229,7 +233,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     } catch (error) {
       const text = messageOf(error, 'Studio could not start recording.');
       addLog(`[record] could not start: ${text}`);
-      notices.showNoticeModal({ title: 'Recording could not start', text });
+      notices.showNoticeModal({ title: NOT_STARTED, text });
     }
     isStarting = false;
     if (!session) patch(store, AT_REST);

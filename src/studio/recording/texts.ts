@@ -20,8 +20,10 @@ export const elsewhereNotice = (missing: string, filePath: string): StudioNotice
   text: `${lastParts(missing, 1)} is not there. This recording is in ${lastParts(filePath, 3).replace(/\/[^/]*$/, '')}.`,
 });
 
+export const LITTLE_ROOM = 'The disk will soon be full';
+
 export const littleRoomNotice = (folder: string, seconds: number): StudioNotice => ({
-  title: 'The disk will soon be full',
+  title: LITTLE_ROOM,
   text: `${lastParts(folder, 1)} has ${roomText(seconds)}. Free some space, or the recording ends when it is full.`,
 });
 
@@ -62,6 +64,7 @@ const noticeOfAll = ({ earlier = [], ...end }: RecordingEnds): StudioNotice => {
 };
 
 export const BROKEN_OFF = 'Recording stopped';
+export const NOT_STARTED = 'Recording could not start';
 
 /**
  * `reason` says why the recording ended by itself. The operator may believe that it still runs, so that notice stays,

@@ -14,7 +14,10 @@ const ACTIVE = ['connecting', 'vero', 'muted'];
 const WEBINAR_ROLES = ['attendee', 'speaker', 'cohost'];
 const LONGEST_BIO = 160;
 
-export const contributionRelayId = (contributionId: string): string => `production:${contributionId}`;
+const GUEST = 'production:';
+export const contributionRelayId = (contributionId: string): string => GUEST + contributionId;
+/** For a guest whose relay is gone. */
+export const contributionIdOf = (relayId: string): string => relayId.slice(GUEST.length);
 
 const textOrNull = (value: unknown): string | null => trimmedText(value) || null;
 

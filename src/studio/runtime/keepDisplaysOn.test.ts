@@ -18,11 +18,12 @@ const openStudio = () => {
   const page = { document, navigator: { wakeLock: { request } } } as unknown as Window;
   const store = createStore(createDefaultStudioState(null));
   const registry = createStore<StudioWindowRegistry>({ windows: [], displays: [] });
+  const presses = createStore(0);
   const after = async (hours: number) => {
     await vi.advanceTimersByTimeAsync(hours * 3_600_000);
     return locks.size;
   };
-  return { locks, document, store, registry, after, stop: keepDisplaysOn(store, registry, page) };
+  return { locks, document, store, registry, presses, after, stop: keepDisplaysOn(store, { registry, presses }, page) };
 };
 
 test('displays stay on while something is recorded, also after the page was hidden', async () => {
@@ -42,13 +43,15 @@ test('displays stay on while something is recorded, also after the page was hidd
 });
 
 test('a projector stays on before the show, until two hours after the last press', async () => {
-  const { document, registry, after } = openStudio();
+  const { document, registry, presses, after } = openStudio();
   const show = (mode: string) => registry.update((now) => ({ ...now, windows: [{ mode }] as typeof now.windows }));
   show('windowed');
   expect(await after(0)).toBe(0);
   show('fullscreen');
   expect(await after(1.9)).toBe(1);
   document.dispatchEvent(new Event('keydown'));
+  expect(await after(1.9)).toBe(1);
+  presses.update((count) => count + 1);
   expect(await after(1.9)).toBe(1);
   expect(await after(0.2)).toBe(0);
   document.dispatchEvent(new Event('pointerdown'));

@@ -5,9 +5,17 @@ import type { StudioState } from './state';
 
 /** A projector that nobody needs any more may go dark. */
 const PROJECTS_FOR_MS = 2 * 60 * 60 * 1000;
-const PRESSES = ['pointerdown', 'keydown'] as const;
+/** Somebody is at the computer. */
+export const PRESSES = ['pointerdown', 'keydown'] as const;
 
 const fillsDisplay = ({ windows }: StudioWindowRegistry): boolean => windows.some(({ mode }) => mode === 'fullscreen');
+
+/** The Studio windows beside the main one. */
+type Beside = {
+  registry: Readable<StudioWindowRegistry>;
+  /** The number of presses in them. */
+  presses: Readable<number>;
+};
 
 /**
  * Keeps the displays on while the Studio is at work, even if nobody touches the computer. A dark display would hide the
@@ -16,7 +24,7 @@ const fillsDisplay = ({ windows }: StudioWindowRegistry): boolean => windows.som
  */
 export const keepDisplaysOn = (
   store: Readable<StudioState>,
-  registry: Readable<StudioWindowRegistry>,
+  { registry, presses }: Beside,
   { navigator, document }: Pick<Window, 'navigator' | 'document'>,
 ) => {
   let lock: Promise<WakeLockSentinel | undefined> | undefined;
@@ -49,7 +57,7 @@ export const keepDisplaysOn = (
 
   notePress();
   follow();
-  const stops = [watch(store, isAtWork, follow), watch(registry, fillsDisplay, follow)];
+  const stops = [watch(store, isAtWork, follow), watch(registry, fillsDisplay, follow), presses.subscribe(notePress)];
   document.addEventListener('visibilitychange', followAgain);
   for (const press of PRESSES) document.addEventListener(press, notePress, true);
   return () => {

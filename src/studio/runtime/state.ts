@@ -42,6 +42,8 @@ export type TerminalBroadcastFailure = {
   destinations: string[];
 };
 export type VeroFailure = {
+  /** Missing if something has failed. */
+  title?: string;
   message: string;
   /** The program that was on air is gone, so a restart would send nothing. */
   isOver?: true;

@@ -1,7 +1,7 @@
 import { Camera, Mic, MonitorUp, Volume2 } from 'lucide-react';
 import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { Button, Chip, Icon, type IconDrawing, Select, Setting } from '../../ui';
-import { type DeviceEntry, useCapture } from '../capture';
+import { type DeviceEntry, findChosen, useCapture } from '../capture';
 import { useSettingsDialog, useStudio } from '../runtime';
 import { useSound } from '../sound';
 import { useMonitoring } from './useMonitoring';
@@ -43,11 +43,30 @@ const DeviceRow = ({ icon, kind, none, devices, selectedId, onChange, ...given }
   );
 };
 
+/** Shows the microphone that was chosen, also while another one stands in for it. So that one can be chosen, too. */
+const MicrophoneRow = () => {
+  const microphones = useStudio((state) => state.microphones);
+  const chosen = useStudio((state) => state.chosenMicrophone);
+  const usedId = useStudio((state) => state.selectedMicrophoneId);
+  const found = findChosen(microphones, chosen);
+  const isAway = usedId !== '' && chosen.deviceId !== '' && !found;
+  const away = { ...chosen, label: `${chosen.label || 'The chosen microphone'} (not connected)` };
+  return (
+    <DeviceRow
+      icon={Mic}
+      kind="Microphone"
+      none="No microphone selected"
+      devices={isAway ? [...microphones, away] : microphones}
+      selectedId={usedId && (found?.deviceId ?? (chosen.deviceId || usedId))}
+      state={isAway ? { text: 'Not connected', isOk: false, isError: false } : undefined}
+      onChange={useSound().actions.setSelectedMicrophoneId}
+    />
+  );
+};
+
 export const DeviceSettings = () => {
   const cameras = useStudio((state) => state.cameras);
-  const microphones = useStudio((state) => state.microphones);
   const cameraId = useStudio((state) => state.selectedCameraId);
-  const microphoneId = useStudio((state) => state.selectedMicrophoneId);
   const monitoring = useMonitoring();
   const capture = useCapture().actions;
   const sound = useSound().actions;
@@ -69,14 +88,7 @@ export const DeviceSettings = () => {
         selectedId={cameraId}
         onChange={capture.setSelectedCameraId}
       />
-      <DeviceRow
-        icon={Mic}
-        kind="Microphone"
-        none="No microphone selected"
-        devices={microphones}
-        selectedId={microphoneId}
-        onChange={sound.setSelectedMicrophoneId}
-      />
+      <MicrophoneRow />
       <DeviceRow
         icon={Volume2}
         kind="Speakers"

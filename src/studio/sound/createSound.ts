@@ -27,7 +27,7 @@ import { type BusTap, createMasterMix } from './graph/masterMix';
 import { createSoundInputs } from './graph/soundInputs';
 import { createSilentVeroGuard } from './guard/silentVeroGuard';
 import type { UnheardVoice } from './guard/unheardVoice';
-import { followGuestGroups, guestsByGroup } from './guests/groupRouting';
+import { followGuestGroups, guestsByGroup, isHeardOnceLetIn } from './guests/groupRouting';
 import { createGuestChannels } from './guests/guestChannels';
 import { createGuestGroupStore } from './guests/guestGroupStore';
 import type { GuestGroupState } from './guests/guestGroups';
@@ -215,6 +215,8 @@ export const createSound = (given: Given) => {
     /** The admitted guests, each with their group. */
     groupGuests: (situation: Parameters<typeof guestsByGroup>[0], groups: GuestGroupState) =>
       guestsByGroup(situation, groups, userId),
+    isHeardOnceLetIn: (relayId: string, situation: Parameters<typeof guestsByGroup>[0], groups: GuestGroupState) =>
+      isHeardOnceLetIn(relayId, situation, groups, userId),
     openInputPreview: (deviceId: string, how?: { isUnprocessed: boolean }) =>
       openInputPreview(mediaDevices, mix, deviceId, how),
     /** A track of the master for one broadcast or recording. */

@@ -6,7 +6,7 @@ export type { InputPreview } from './dialog/inputPreviewMeter';
 export { useDawChannel } from './dialog/useDawChannel';
 export { glide } from './graph/nodes';
 export type { Audience, SoundInput } from './graph/soundInputs';
-export { useMixerGuests } from './groupsPanel/mixerGuests';
+export { useIsHeardOnceLetIn, useMixerGuests } from './groupsPanel/mixerGuests';
 export { silenceTitle } from './guard/audioPresence';
 export { UNHEARD, unheardMatter } from './guard/silentVeroGuard';
 export { showOf, type UnheardBecause, type UnheardVoice, whyUnheard } from './guard/unheardVoice';

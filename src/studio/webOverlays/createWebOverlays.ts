@@ -8,7 +8,15 @@ import type {
 import { createStore, patch, watchFields } from '../../store';
 import type { LayerCaptures, OnAir } from '../capture';
 import { designFrameFor, isNotHidden, mediaOwnerIdOf, type WebSource } from '../composition';
-import { createArea, isCanvasOnVero, type Notices, type Store, type StudioState } from '../runtime';
+import {
+  createArea,
+  isCanvasOnVero,
+  isHoldingWebinar,
+  type Notices,
+  type Store,
+  type StudioState,
+  watchShowStart,
+} from '../runtime';
 import { type CanvasActions, nextNumberedName } from '../scenes';
 import { type OverlayHost, type OverlayPage, runOverlayPage } from './overlayPage';
 import {
@@ -24,9 +32,11 @@ import { pagesOnAir, wantedPages } from './wantedPages';
 type Given = {
   store: Store<StudioState>;
   bridge: Pick<VarNeloBridge, 'webOverlay'>;
-  captures: Pick<LayerCaptures, 'attach' | 'captureOf' | 'setResting'>;
+  captures: Pick<LayerCaptures, 'attach' | 'changeTrack' | 'setResting'>;
   layers: Pick<CanvasActions, 'addWebSource' | 'changeWebSource'>;
   onAir: OnAir;
+  /** The page takes over a running show. */
+  hasBegun?: boolean;
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
   openPictures?: typeof openPagePictures;
@@ -59,6 +69,7 @@ export const createWebOverlays = ({
   captures,
   layers,
   onAir,
+  hasBegun = false,
   notices,
   addLog,
   openPictures = openPagePictures,
@@ -74,9 +85,9 @@ export const createWebOverlays = ({
    * even if it is not set to "interactive".
    */
   const interaction = createStore<{ overlay: WebSource | null }>({ overlay: null });
-  let activeScene = store.getState().activeScene;
   let isOver = false;
   let aired = pagesOnAir(onAir.getState());
+  let { sceneId: airedScene } = onAir.getState();
 
   const sourceOf = (id: string): WebSource | undefined =>
     store.getState().webSources.find((source) => source.id === id);
@@ -146,15 +157,6 @@ export const createWebOverlays = ({
     const lookedAt = overlay && mediaOwnerIdOf(overlay);
     const wanted = wantedPages(state, onAir.getState(), lookedAt);
     if (lookedAt && !wanted.has(lookedAt)) patch(interaction, { overlay: null });
-    if (state.activeScene !== activeScene)
-      for (const source of state.webSources) {
-        const pageId = mediaOwnerIdOf(source);
-        // On air, the audience would see the reload.
-        if (source.reloadOnSceneActivation && pages.has(pageId) && !aired.has(pageId))
-          void host?.reload({ id: pageId });
-      }
-    activeScene = state.activeScene;
-    aired = pagesOnAir(onAir.getState());
     for (const [pageId, page] of wanted) {
       if (!pages.has(pageId)) run(pageId, page.source);
       const running = pages.get(pageId);
@@ -174,16 +176,45 @@ export const createWebOverlays = ({
     });
   };
 
+  const pagesToReload = (): string[] =>
+    onAir
+      .getState()
+      .composition.webSources.flatMap((source) => (source.reloadOnSceneActivation ? mediaOwnerIdOf(source) : []));
+  /**
+   * Runs before the picture of the new scene is described, which then waits for these pages. A page that viewers see
+   * already keeps its last picture until it has painted again.
+   */
+  const followVero = () => {
+    const [airedBefore, sceneBefore] = [aired, airedScene];
+    airedScene = onAir.getState().sceneId;
+    aired = pagesOnAir(onAir.getState());
+    if (airedScene === sceneBefore) return;
+    for (const id of pagesToReload()) {
+      const page = pages.get(id);
+      if (page && !airedBefore.has(id)) page.beginAnew(() => captures.changeTrack(page));
+      else if (page && airedScene && sceneBefore) void host?.reload({ id });
+    }
+  };
+  /** At the press, so that viewers never see the page as the preparation left it, and when the show reaches them. */
+  const beginShow = () => {
+    // The audience of a webinar is there already.
+    if (!isHoldingWebinar(store.getState())) for (const id of pagesToReload()) void host?.reload({ id });
+  };
+
   const endings = [
     watchFields(store, FOLLOWED, followSoon),
+    onAir.subscribe(followVero),
     onAir.subscribe(followSoon),
+    watchShowStart(store, { onPress: beginShow, onStart: beginShow }, hasBegun),
     interaction.subscribe(followSoon),
     host?.onError(({ id, message }) => {
+      pages.get(id)?.settle();
       const settle = firstPaints.get(id);
       if (settle) settle(message);
       else noteError(id, message);
     }),
     host?.onPainted(({ id }) => {
+      pages.get(id)?.settle();
       firstPaints.get(id)?.();
       noteError(id, undefined);
     }),

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { WebOverlayRequest } from '../../../bridge/media/webOverlay';
 import { createStore } from '../../store';
 import { createLayerCaptures, heldLayerIds } from '../capture';
@@ -46,7 +46,11 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
   const addresses = new Map<string, string>();
   const resting = new Set<unknown>();
   const setResting = (track: MediaStreamTrack, isResting: boolean) => void resting[isResting ? 'add' : 'delete'](track);
-  const captures = createLayerCaptures({ setTrack: () => {}, setResting });
+  const shown: Record<string, unknown> = {};
+  const setTrack = (id: string, track: unknown) => {
+    shown[id] = track;
+  };
+  const captures = createLayerCaptures({ setTrack, setResting });
   const keepHeld = () => captures.keepOnly(heldLayerIds(store.getState(), onAir.getState()));
   const previews = createCanvasPreviews(new EventTarget() as Window);
   const canvas = createCanvas({ store, previews, captures: {} as never, addLog: () => {}, isEditingText: () => false });
@@ -59,26 +63,36 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
     notices: { showNoticeModal: () => {} },
     addLog: () => {},
     bridge: { webOverlay: host as never },
-    openPictures: ({ url }) => ({
-      stream: { getVideoTracks: () => [url] } as unknown as MediaStream,
-      collect: () => {},
-      look: (view) => {
-        looks[url] = view ? `${view.width}x${view.height} at ${view.fps}` : 'unseen';
-      },
-      stop: () => {},
-    }),
+    openPictures: ({ url }) => {
+      const track = { url, isFilled: false, isAwaited: true };
+      looks[url] ??= 'unseen';
+      return {
+        stream: { getVideoTracks: () => [track] } as unknown as MediaStream,
+        collect: () => {
+          track.isFilled = true;
+        },
+        endWaiting: () => {
+          track.isAwaited = false;
+        },
+        look: (view) => {
+          looks[url] = view ? `${view.width}x${view.height} at ${view.fps}` : 'unseen';
+        },
+        stop: () => {},
+      };
+    },
   });
   return {
     store,
     layers,
     done,
     looks,
+    shown,
     resting,
     actions: overlays.actions,
     interaction: overlays.interaction,
     dispose: overlays.dispose,
     fail: (message: string) => tellError({ id: [...addresses.keys()].at(-1) ?? '', message }),
-    paint: () => tellPainted({ id: [...addresses.keys()].at(-1) ?? '' }),
+    paint: (id = [...addresses.keys()].at(-1) ?? '') => tellPainted({ id }),
     take: () => {
       const { activeScene: sceneId } = store.getState();
       onAir.update(() => ({ composition: cloneComposition(store.getState()), outgoing: [], sceneId }));
@@ -169,21 +183,63 @@ const sceneWith = (state: StudioState, id: string, webSources: ReturnType<typeof
   composition: { ...emptyComposition(state), webSources },
 });
 
-test('a page that reloads with its scene does not reload on Vero, and keeps running while nobody sees it', async () => {
+test('a page that reloads with its scene begins anew on Vero, not on Preview, and shows nothing of before', async () => {
   const state = createDefaultStudioState(null);
-  const scenes = [sceneWith(state, 'a', []), sceneWith(state, 'b', [overlay('aired'), overlay('waiting')])];
-  const { store, take, looks, happened } = productionWith({ scenes, activeScene: 'a', webSources: [overlay('aired')] });
+  const scenes = [
+    sceneWith(state, 'a', [overlay('both'), overlay('hidden', { visible: false })]),
+    sceneWith(state, 'b', [
+      ...['both', 'hidden', 'next'].map((id) => overlay(id)),
+      overlay('runs on', { reloadOnSceneActivation: false }),
+    ]),
+  ];
+  const { store, take, looks, shown, paint, happened } = productionWith({
+    scenes,
+    activeScene: 'a',
+    webSources: scenes[0]?.composition.webSources ?? [],
+  });
   take();
-  expect(await happened()).toEqual(['open aired', 'open waiting']);
-  expect(looks).toEqual({ aired: '480x270 at 30', waiting: 'unseen' });
+  expect(await happened()).toEqual(['open both', 'open hidden', 'open next', 'open runs on']);
+  expect(looks).toMatchObject({ both: '480x270 at 30', next: 'unseen' });
   store.update((before) => ({ ...before, veroSync: true }));
-  expect(await happened()).toEqual([]);
   // One press would put it on air now.
-  expect(looks.waiting).toBe('480x270 at 2');
+  expect([await happened(), looks.next]).toEqual([[], '480x270 at 2']);
 
   store.update((before) => ({ ...before, activeScene: 'b', webSources: scenes[1]?.composition.webSources ?? [] }));
-  expect(await happened()).toEqual(['reload waiting']);
-  expect(looks.waiting).toBe('480x270 at 30');
+  expect([await happened(), looks.next]).toEqual([[], '480x270 at 30']);
+  take();
+  const isFilled = () => ['both', 'hidden', 'next'].map((id) => (shown[id] as { isFilled: boolean }).isFilled);
+  expect(isFilled()).toEqual([true, false, false]);
+  expect(await happened()).toEqual(['reload both', 'reload hidden', 'reload next']);
+  paint('next');
+  expect(isFilled()).toEqual([true, false, true]);
+  // A page that paints nothing does not hold up its scene.
+  expect(shown.hidden).toMatchObject({ isAwaited: true });
+  await vi.waitFor(() => expect(shown.hidden).toMatchObject({ isFilled: true, isAwaited: false }), 2000);
+  take();
+  expect(await happened()).toEqual([]);
+});
+
+test.each<[string, Partial<StudioState>, number]>([
+  ['begins anew at GO VERO, and when the show reaches its viewers', {}, 2],
+  [
+    'runs on in a webinar, whose audience is there already',
+    { system: 'varbinar', remoteProduction: { webinar: { state: 'open' } } as StudioState['remoteProduction'] },
+    0,
+  ],
+])('a page on Vero that reloads with its scene %s', async (_what, fields, times) => {
+  const { store, take, happened } = productionWith({ ...fields, activeScene: 'a', webSources: [overlay('timer')] });
+  take();
+  await happened();
+  const then = async (next: Partial<StudioState>) => {
+    store.update((before) => ({ ...before, ...next }));
+    return happened();
+  };
+  const events = [
+    await then({ isStartingVero: true }),
+    await then({ isStartingVero: false, isVero: true }),
+    await then({ receivedDestinationIds: ['one'] }),
+  ];
+  expect(events.flat()).toEqual(Array(times).fill('reload timer'));
 });
 
 test('"Interact" and a held mouse button stay with their page in other scenes, until it ends', async () => {
@@ -227,7 +283,7 @@ test('a hidden page pauses its track, so that it does not come back with an old 
     await happened();
     return [...resting];
   };
-  expect([await toggle(), await toggle()]).toEqual([['score'], []]);
+  expect([await toggle(), await toggle()]).toMatchObject([[{ url: 'score' }], []]);
 });
 
 test('an overlay shows the error of its page until the page has painted', async () => {

@@ -8,5 +8,6 @@ export { PlannedWebinarsDialog } from './plans/PlannedWebinarsDialog';
 export { ScheduleWebinarDialog } from './plans/ScheduleWebinarDialog';
 export { RoomQuestion } from './room/RoomQuestion';
 export { RoomStatus } from './room/RoomStatus';
+export { UnreachedRoomNotice } from './room/UnreachedRoomNotice';
 export { ScreenPicker } from './workspace/ScreenPicker';
 export { WebinarWorkspace } from './workspace/WebinarWorkspace';

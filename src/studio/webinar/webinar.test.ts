@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { PlannedWebinar, RoomReaction, WebinarMessage, WebinarQuestion } from '../../../bridge/guests/production';
 import { createStore, patch } from '../../store';
 import type { ScreenSource } from '../composition';
+import type { Guests } from '../guests';
 import type { ChatItem } from '../program';
 import type { GuestRecord } from '../remote';
 import type { StudioState } from '../runtime';
@@ -18,6 +19,7 @@ import {
 import { createCameraKey } from './people/hostCamera';
 import { nextMicSlots } from './people/micSlots';
 import { groupParticipants, raisedHandAgoText } from './people/participants';
+import { createPeopleActions } from './people/peopleActions';
 import {
   defaultScheduleSlot,
   formatScheduleLine,
@@ -96,6 +98,23 @@ test('the people of a room, each in their place', () => {
     'Raised 1:15 ago',
     'Raised 0:00 ago',
   ]);
+});
+
+test.each([
+  { who: 'a guest of the Studio', webClient: false, isHeldBack: true },
+  { who: 'somebody who may open the microphone again', webClient: true, isHeldBack: false },
+])('moved to the audience, $who is held back by the server: $isHeldBack', async ({ webClient, isHeldBack }) => {
+  const held: boolean[] = [];
+  const actions = {
+    closeMicrophone: (_id: string, decide: () => Promise<void>) => decide(),
+    setRelayStage: async () => {},
+    setParticipantWebinar: async () => {},
+    setRemoteContributionAudioMuted: async (_id: string, isHeld: boolean) => void held.push(isHeld),
+  } as unknown as Guests['actions'];
+  const relays = [attendee('dora', { webinarRole: 'speaker', webClient })];
+  const store = createStore<StudioState>({ ...createDefaultStudioState(null), relays });
+  await createPeopleActions({ store, guests: { actions } }).moveToAttendees('dora');
+  expect(held.includes(true)).toBe(isHeldBack);
 });
 
 test('reactions rise after the first read, whatever the clock of this computer says', () => {

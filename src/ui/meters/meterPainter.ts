@@ -22,8 +22,14 @@ let lastId = 0;
 let allPaintedAt = 0;
 let pace: { everyMs: number; timer: ReturnType<typeof setInterval> } | undefined;
 
+const startWorker = () => {
+  const started = new Worker(new URL('./meterWorker.ts', import.meta.url), { type: 'module', name: 'meters' });
+  started.onmessage = ({ data: id }: MessageEvent<number>) =>
+    [...sheets.values()].find((sheet) => sheet.id === id)?.noteDrawn();
+  return started;
+};
 const tell = (message: MeterMessage, transfer: Transferable[] = []) => {
-  worker ??= new Worker(new URL('./meterWorker.ts', import.meta.url), { type: 'module', name: 'meters' });
+  worker ??= startWorker();
   worker.postMessage(message, transfer);
 };
 

@@ -12,6 +12,7 @@ const act = (message: MeterMessage) => {
     if (!sheet) return;
     sheet.draw = createSheetDrawing(sheet.canvas, message.layout, sheet.colours);
     sheet.draw(message.levels);
+    self.postMessage(message.id);
   }
 };
 

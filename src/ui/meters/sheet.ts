@@ -55,6 +55,8 @@ export const createSheet = ({ id, host, tell, onViewChanged }: Given) => {
   let isInView = true;
   let sentLayout = '';
   let sentLevels: number[] = [];
+  /** The layouts that the worker has not drawn yet. */
+  let undrawn = 0;
 
   const layOut = () => {
     const view = host.getBoundingClientRect();
@@ -71,7 +73,11 @@ export const createSheet = ({ id, host, tell, onViewChanged }: Given) => {
     // Send the levels even if the layout is the same: other meters may now be in these places.
     sentLevels = levelsOf(shown);
     if (JSON.stringify(layout) === sentLayout) tell({ kind: 'levels', sheets: [{ id, levels: sentLevels }] });
-    else tell({ kind: 'layout', id, layout, levels: sentLevels });
+    else {
+      tell({ kind: 'layout', id, layout, levels: sentLevels });
+      undrawn += 1;
+      canvas.dataset.late = '';
+    }
     sentLayout = JSON.stringify(layout);
   };
 
@@ -101,6 +107,11 @@ export const createSheet = ({ id, host, tell, onViewChanged }: Given) => {
     remove: (meter: SheetMeter) => {
       meters.delete(meter);
       observeSizes();
+    },
+    /** The worker has drawn a layout. */
+    noteDrawn: () => {
+      undrawn -= 1;
+      if (undrawn === 0) delete canvas.dataset.late;
     },
     count: () => meters.size,
     isInView: () => isInView,

@@ -9,3 +9,6 @@ export const isShowKey = (press: Press): boolean =>
 
 /** An element with this attribute gets every other key that is pressed in it. */
 export const TAKES_KEYS = '[data-takes-keys]';
+
+/** An element with this attribute gets all keys: Settings records those of a shortcut, which must not run it. */
+export const RECORDS_KEYS = '[data-records-keys]';

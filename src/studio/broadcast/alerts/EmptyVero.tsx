@@ -3,6 +3,7 @@ import { Button, Notice } from '../../../ui';
 import { isCompositionEmpty } from '../../composition';
 import { useProgram } from '../../program';
 import { useOpenMatters, useStore, useStudio } from '../../runtime';
+import { useIsOnlyRecorded } from './useIsOnlyRecorded';
 
 /** With two screens, Vero stays empty until the operator presses TAKE. */
 export const useIsVeroEmpty = (): boolean => {
@@ -17,6 +18,7 @@ export const EmptyVeroAlert = () => {
   const isPreviewEmpty = useStudio(isCompositionEmpty);
   const isVero = useStudio((state) => state.isVero);
   const isRecording = useStudio((state) => state.isRecordingLocal);
+  const isOnlyRecorded = useIsOnlyRecorded();
   const { takeProgram } = useProgram().actions;
   const isWrong = isEmpty && !isPreviewEmpty && (isVero || isRecording);
   const { open, close } = useOpenMatters('empty-vero', isWrong ? ['empty'] : []);
@@ -26,7 +28,7 @@ export const EmptyVeroAlert = () => {
       isUrgent
       icon={TriangleAlert}
       tally="alert"
-      title={isVero ? 'Viewers see an empty picture' : 'Your recording shows an empty picture'}
+      title={isOnlyRecorded ? 'Your recording shows an empty picture' : 'Viewers see an empty picture'}
       text="What you see on Preview goes to Vero when you press TAKE."
       onDismiss={close}
     >

@@ -2,6 +2,7 @@ import { Headphones, MicOff } from 'lucide-react';
 import { Button, Notice } from '../../../ui';
 import { isAtWork, useOpenMatters, useStudio } from '../../runtime';
 import { type ChannelMap, channelTitle, listClosedBySolo, soloedChannelOf, useSound } from '../../sound';
+import { useIsOnlyRecorded } from './useIsOnlyRecorded';
 
 const NAMES = new Intl.ListFormat('en-GB');
 
@@ -12,6 +13,7 @@ const SoloOn = () => {
   const channels = useStudio((state) => state.channels);
   const isWorking = useStudio(isAtWork);
   const { letBeHeard } = useSound().actions;
+  const isOnlyRecorded = useIsOnlyRecorded();
   const soloed = isWorking ? soloedChannelOf(channels) : undefined;
   const { open, close } = useOpenMatters('solo', soloed ? [soloed] : []);
   return open.map((channel) => (
@@ -20,7 +22,7 @@ const SoloOn = () => {
       isUrgent
       icon={Headphones}
       tally="alert"
-      title={`Viewers hear only “${titleOf(channels, channel)}”`}
+      title={`${isOnlyRecorded ? 'Your recording has only the sound of' : 'Viewers hear only'} “${titleOf(channels, channel)}”`}
       text="Its solo is on. Everybody else is silent until you clear it."
       onDismiss={close}
     >

@@ -12,12 +12,14 @@ import {
   useSound,
   voicesOffAir,
 } from '../../sound';
+import { useIsOnlyRecorded } from './useIsOnlyRecorded';
 
 const NAMES = new Intl.ListFormat('en-GB');
 
 /** Viewers see these guests, but their group is off the broadcast, as after a break. */
 export const UnheardGuests = () => {
   const isWorking = useStudio(isAtWork);
+  const isOnlyRecorded = useIsOnlyRecorded();
   const channels = useStudio((state) => state.channels);
   const relays = useStudio((state) => state.relays);
   const seen = useStore(useProgram().onAir, ({ composition }) => composition.remoteSources);
@@ -51,7 +53,8 @@ export const UnheardGuests = () => {
       tally="alert"
       title={
         <>
-          Viewers do not hear <bdi>{NAMES.format(unheard.map(({ label }) => label))}</bdi>
+          {isOnlyRecorded ? 'Your recording has no sound from' : 'Viewers do not hear'}{' '}
+          <bdi>{NAMES.format(unheard.map(({ label }) => label))}</bdi>
         </>
       }
       text="They are in the picture, but their group is off the broadcast."

@@ -8,7 +8,7 @@ test.each([
   ['Mic', 'muted', open, "You're muted", 'Did you want to talk? Click to unmute.'],
   ['Mic', 'muted', desk, "You're muted", '“USB Desk” is on. Click to unmute your own microphone, too.'],
   ['desk', 'muted', desk, '“USB Desk” is muted', 'Somebody is speaking there. Click to unmute.'],
-  ['desk', 'fader', desk, 'The fader of “USB Desk” is at the bottom', 'Viewers do not hear it. Raise it in the mixer.'],
+  ['desk', 'fader', desk, 'The fader of “USB Desk” is at the bottom', 'Nobody hears it. Raise it in the mixer.'],
 ] as const)('%s: %s', (channel, because, other, title, text) => {
   const channels = { Mic: { ...open, muted: true }, desk: other };
   expect(wordsFor({ channel, because }, channels)).toMatchObject({ title, text });

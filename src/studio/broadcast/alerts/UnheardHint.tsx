@@ -34,11 +34,11 @@ export const wordsFor = ({ channel, because }: UnheardVoice, channels: StudioSta
     return others ? { ...WORDS.muted, text: `${others} Click to unmute your own microphone, too.` } : WORDS[because];
   }
   if (because === 'fader')
-    return { title: `The fader of ${name} is at the bottom`, text: 'Viewers do not hear it. Raise it in the mixer.' };
+    return { title: `The fader of ${name} is at the bottom`, text: 'Nobody hears it. Raise it in the mixer.' };
   if (because !== 'muted') return WORDS[because];
   const text = isMicLikeChannel(channel, { type })
     ? 'Somebody is speaking there. Click to unmute.'
-    : 'Viewers do not hear it. Click to unmute.';
+    : 'Nobody hears it. Click to unmute.';
   return { title: `${name} is muted`, text, key: 'Unmute' };
 };
 

@@ -37,12 +37,12 @@ const CopyReport = ({ report }: { report: string }) => {
 /** A recording, a webinar or somebody else's show goes on without the broadcast. */
 const isBesideShow = (state: StudioState): boolean => isAtWork({ ...state, veroFailure: null });
 
-const useWords = ({ message, isOver, terminal }: VeroFailure) => {
+const useWords = ({ title = 'Vero Stream Failed', message, isOver, terminal }: VeroFailure) => {
   const hasDestination = useStudio((state) => state.destinations.some(({ enabled }) => enabled));
-  if (isOver) return { title: 'Vero Stream Failed', text: message };
+  if (isOver) return { title, text: message };
   if (terminal) return { title: terminal.title, text: friendlyConnectionError(terminal.userReason) };
   const means = hasDestination ? RESTART_MEANS : WITHOUT_KEYS;
-  return { title: 'Vero Stream Failed', text: `${friendlyConnectionError(message)}\n\n${means}` };
+  return { title, text: `${friendlyConnectionError(message)}\n\n${means}` };
 };
 
 const FailureNotice = ({ failure }: { failure: VeroFailure }) => {

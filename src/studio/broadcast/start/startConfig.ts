@@ -27,7 +27,7 @@ export const describeEncoder = ({ resolution, videoBitrate, audioBitrate }: Outp
   return `[encoder] resolution=${resolution} videoBitrate=${videoBitrate}kbps audioBitrate=${audioBitrate}kbps webCodecsH264=${webCodecs} encoderPath=${encoderPath} inputMode=${inputMode}`;
 };
 
-type Titled = Pick<StudioState, 'streamTitle' | 'system' | 'remoteProduction'>;
+export type Titled = Pick<StudioState, 'streamTitle' | 'system' | 'remoteProduction'>;
 /** Without a title of its own, the broadcast of a scheduled webinar has the webinar's. */
 export const sentTitle = ({ streamTitle, system, remoteProduction }: Titled): string => {
   const isScheduled = system === 'varbinar' && Boolean(remoteProduction?.webinar?.scheduledFor);

@@ -23,9 +23,7 @@ const TALLIES: Record<string, Tally> = { vero: 'air', failed: 'alert', offline: 
 /** The destinations of the running broadcast, and those that are joining or leaving it. */
 export const activeDestinations = (state: StudioState): DestinationRecord[] => {
   if (!isBroadcasting(state)) return [];
-  return state.destinations.filter(
-    (one) => state.veroDestinationIds.includes(one.id) || isListedDestination({ ...one, enabled: false }),
-  );
+  return state.destinations.filter((one) => isListedDestination({ ...one, enabled: false }, state.veroDestinationIds));
 };
 
 const shownCount = (count: number | undefined) => count?.toLocaleString() ?? '-';

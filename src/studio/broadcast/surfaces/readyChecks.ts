@@ -3,7 +3,7 @@ import { hubDestinationName, isSelected, whyLeftOut } from '../../destinations';
 import type { StudioState } from '../../runtime';
 import { MICROPHONE_CHANNEL, type UnheardBecause, whyUnheard } from '../../sound';
 import { presetSize } from '../qualityPresets';
-import { veroQuality } from '../start/startConfig';
+import { sentTitle, type Titled, veroQuality } from '../start/startConfig';
 
 export type ReadyCheck = {
   label: string;
@@ -19,10 +19,8 @@ export type Signals = {
   recordingProblem?: string;
 };
 type Given = Signals &
-  Pick<
-    StudioState,
-    'destinations' | 'networkHealth' | 'quality' | 'channels' | 'isRecordingLocal' | 'recordLocally' | 'streamTitle'
-  >;
+  Titled &
+  Pick<StudioState, 'destinations' | 'networkHealth' | 'quality' | 'channels' | 'isRecordingLocal' | 'recordLocally'>;
 
 const isShown = ({ visible, enabled }: { visible?: boolean; enabled?: boolean }) =>
   visible !== false && enabled !== false;
@@ -110,11 +108,11 @@ export const readyChecks = (given: Given): ReadyCheck[] => {
 };
 
 export const streamSummary = (given: Given): Record<string, string> => {
-  const { quality, destinations, streamTitle } = given;
+  const { quality, destinations } = given;
   const count = destinations.filter(({ enabled }) => enabled).length;
   const isHeard = checkMicrophone(given).state === 'READY';
   return {
-    Title: streamTitle.trim() || 'Untitled stream',
+    Title: sentTitle(given) || 'Untitled stream',
     Destinations: `${count} enabled destination${count === 1 ? '' : 's'}`,
     Picture: `${formatOf(given)} · ${(veroQuality(quality).videoBitrate / 1000).toFixed(1)} Mbps`,
     Sound: `${quality.audioBitrate} kbps · ${isHeard ? 'microphone active' : 'no active microphone'}`,

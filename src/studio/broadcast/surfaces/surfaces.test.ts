@@ -4,7 +4,7 @@ import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { activeDestinations } from './DestinationsMonitor';
 import { encoderFacts, healthFigures, historyBars } from './healthFigures';
-import { readyChecks, type Signals } from './readyChecks';
+import { readyChecks, type Signals, streamSummary } from './readyChecks';
 import { recoveryView } from './recoveryView';
 
 const rtmpDestination = (fields: Partial<DestinationRecord> = {}): DestinationRecord => ({
@@ -72,6 +72,18 @@ test.each<[string, Partial<StudioState & Signals>, string, string, string]>([
 ])('with %s the ready check says so', (_name, fields, label, state, detail) => {
   const checks = readyChecks({ ...stateWith(READY), hasPicture: false, hasMicrophone: false, ...fields });
   expect(checks.find((check) => check.label === label)).toEqual({ label, state, detail });
+});
+
+test('before a scheduled webinar, the summary has the title that viewers will read', () => {
+  const webinar = { scheduledFor: '2026-05-02T10:00:00Z' } as never;
+  const planned = stateWith({ system: 'varbinar', remoteProduction: { id: 'p', title: 'Harbour talk', webinar } });
+  const titleOf = (fields: Partial<StudioState>) =>
+    streamSummary({ ...planned, ...fields, hasPicture: true, hasMicrophone: true }).Title;
+  expect([titleOf({}), titleOf({ streamTitle: 'Choir' }), titleOf({ system: 'studio' })]).toEqual([
+    'Harbour talk',
+    'Choir',
+    'Untitled stream',
+  ]);
 });
 
 test('the monitor lists the destinations of the broadcast, and none after its end', () => {

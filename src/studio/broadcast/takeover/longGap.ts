@@ -22,6 +22,9 @@ export const withDevicesClosed = (state: StudioState): StudioState => ({
   restingChannels: muted(state.restingChannels),
 });
 
+/** The title above `endedText`. */
+export const ENDED = 'Your broadcast has ended';
+
 /** For the operator who comes back later: "“Chess club” ended on Monday at 15:42." */
 export const endedText = ({ veroSetup }: Pick<StudioState, 'veroSetup'>, agoMs: number): string => {
   const at = new Date(Date.now() - agoMs);

@@ -3,7 +3,7 @@ import { patch, type Store, type StudioState } from '../../runtime';
 import type { Recovery } from '../recovery/recovery';
 import { awaitSound, type HeldSound } from './awaitSound';
 import { awaitSources, type Sources } from './awaitSources';
-import { endedText, MICROPHONES_MUTED, RESUMES_WITHIN_MS } from './longGap';
+import { ENDED, endedText, MICROPHONES_MUTED, RESUMES_WITHIN_MS } from './longGap';
 import type { Interrupted } from './showOnAir';
 
 /** After more deaths than this, the broadcast waits for a press: the audience must not be cut off again and again. */
@@ -38,7 +38,9 @@ export const createTakeover =
     if (show.broadcast === 'undecided' && !show.veroFailure)
       patch(store, { veroFailure: { message: STOPPED_EARLIER } });
     else if (show.broadcast === 'running' && isLongGone)
-      patch(store, { veroFailure: { message: `${endedText(show, goneForMs)} ${MICROPHONES_MUTED} ${RESTORED}` } });
+      patch(store, {
+        veroFailure: { title: ENDED, message: `${endedText(show, goneForMs)} ${MICROPHONES_MUTED} ${RESTORED}` },
+      });
     else if (show.broadcast === 'running' && recentDeaths > MOST_DEATHS)
       patch(store, { veroFailure: { message: STOPPED_ON_AIR } });
     else if (show.broadcast === 'running') {

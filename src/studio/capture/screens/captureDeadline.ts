@@ -35,15 +35,22 @@ export const isUserCancelledCapture = (error: unknown): boolean =>
  * that of a newer one.
  */
 export const createCaptureLock = () => {
-  let holder: object | undefined;
+  let holder: { freed: Promise<void> } | undefined;
   return {
     isBusy: () => holder !== undefined,
+    /** Resolves when the running start is over, before anybody else can request the lock. */
+    untilFree: (): Promise<void> | undefined => holder?.freed,
     request: (): (() => void) | undefined => {
       if (holder) return undefined;
-      const own = {};
+      let free = () => {};
+      const freed = new Promise<void>((resolve) => {
+        free = resolve;
+      });
+      const own = { freed };
       holder = own;
       return () => {
         if (holder === own) holder = undefined;
+        free();
       };
     },
   };

@@ -13,6 +13,9 @@ import type { StartScreenShare } from './shareStart';
 /** Long enough for the share to start, and for every way to capture its sound. */
 const SOUND_EXPECTED_AFTER_MS = 7000;
 
+/** At the start, the saved screens open one after the other, each within a moment. */
+const WAITS_FOR_START_MS = 3000;
+
 const isSharedInSilence = ({ screenShares, channels }: StudioState): boolean => {
   const shared = screenShares.filter(({ unresolved }) => !unresolved);
   const isHeard = ['System Audio', 'Computer Sound'].some((name) => channels[name]?.connected);
@@ -38,6 +41,8 @@ export const createScreenPicker = (given: Given) => {
 
   const openScreenSourcePicker = async (kind: CaptureKind = 'screenShare'): Promise<void> => {
     if (store.getState().screenPickerOpen) return patch(store, { pendingCaptureKind: kind });
+    if (lock.isBusy())
+      await Promise.race([lock.untilFree(), new Promise((goOn) => setTimeout(goOn, WAITS_FOR_START_MS))]);
     if (lock.isBusy()) {
       addLog('[screen] a screen capture is already in progress; ignoring the duplicate request.');
       notices.showNoticeModal(SCREEN_NOTICES.alreadyStarting);

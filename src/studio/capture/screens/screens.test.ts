@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type PickerSource, sourceTypeOf } from '../../../../bridge/devices/desktop';
-import { createStore } from '../../../store';
+import { createStore, patch } from '../../../store';
 import { cloneComposition, emptyComposition, type ScreenSource } from '../../composition';
 import { createNotices, type StudioState } from '../../runtime';
 import { createCanvas, createCanvasPreviews } from '../../scenes';
@@ -157,6 +157,17 @@ test('the first share fills the frame in its own shape; a second choice of one p
   ]);
 });
 
+test('a hidden screen that is shared again is shown again, and heard only if that is chosen now', async () => {
+  const studio = openStudio();
+  await studio.pick(SCREEN);
+  expect(studio.shares()).toMatchObject([{ withSound: true }]);
+  const hidden = studio.shares().map((share) => ({ ...share, visible: false }));
+  patch(studio.store, { screenShares: hidden, screenShareSound: false });
+  await studio.pick(SCREEN);
+  expect([studio.notice(), studio.displays.length]).toEqual([undefined, 1]);
+  expect(studio.shares()).toMatchObject([{ visible: true, withSound: false }]);
+});
+
 test('the picker opens before its pictures, and follows the desktop without moving a tile until the choice', async () => {
   const studio = openStudio();
   const tiles = () => studio.store.getState().screenSources.map(({ name, thumbnail }) => `${name}:${thumbnail}`);
@@ -192,8 +203,9 @@ test('a capture that does not answer unlocks the picker after 15 seconds, and is
   const studio = openStudio({ screenShareSound: false });
   const letThrough = studio.holdCaptures();
   await studio.pick(SCREEN);
-  await vi.advanceTimersByTimeAsync(14_999);
-  await studio.openScreenSourcePicker();
+  await vi.advanceTimersByTimeAsync(11_999);
+  void studio.openScreenSourcePicker();
+  await vi.advanceTimersByTimeAsync(3000);
   expect(studio.notice()).toBe('Screen sharing is already starting');
   await vi.advanceTimersByTimeAsync(1);
   expect(studio.notice()).toBe('Screen sharing could not start');
@@ -208,6 +220,18 @@ test('a capture that does not answer unlocks the picker after 15 seconds, and is
   for (const { id } of studio.shares()) studio.layers.removeScreenShareSource(id);
   await studio.settle();
   expect(studio.log.at(-1)).toMatch(/^\[screen-zero-state\].* clean=true$/);
+});
+
+test('the picker opens when the share that is just starting is there', async () => {
+  const studio = openStudio({ screenShareSound: false });
+  const letThrough = studio.holdCaptures();
+  void studio.startScreenShare(SCREEN);
+  void studio.openScreenSourcePicker();
+  await vi.advanceTimersByTimeAsync(500);
+  letThrough();
+  await studio.settle();
+  expect(studio.shares()).toMatchObject([{ desktopSourceId: SCREEN }]);
+  expect([studio.store.getState().screenPickerOpen, studio.notice()]).toEqual([true, undefined]);
 });
 
 test("an operator may take a minute in the browser's own dialog", async () => {

@@ -1,8 +1,9 @@
 import { sourceTypeOf } from '../../../../bridge/devices/desktop';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { messageOf } from '../../../../bridge/reading';
-import type { CaptureKind } from '../../composition';
+import type { CaptureKind, ScreenSource } from '../../composition';
 import type { Notices, Store, StudioState } from '../../runtime';
+import { changeLayer } from '../../scenes';
 import type { Relink, RelinkTarget } from '../relink';
 import type { AskingStudio } from './askForDisplay';
 import {
@@ -154,14 +155,19 @@ export const createShareStart = (given: Given) => {
     );
   };
 
-  /** Returns true if the source is already captured. */
+  /** Returns true if the source is already captured. A hidden share is shown again, with or without sound as chosen. */
   const isCapturedAlready = (sourceId: string, kind: CaptureKind, slot?: RelinkTarget): boolean => {
-    const { screenShares } = store.getState();
+    const { screenShares, screenShareSound: withSound } = store.getState();
     const shared = screenShares.find((share) => share.desktopSourceId === sourceId);
     // A waiting layer of another scene may show the same screen as one on the canvas.
     const isForCanvas =
       !slot || (!slot.isRestored && !slot.isForViewers && screenShares.some(({ id }) => id === slot.slotId));
     if (!shared || !isForCanvas) return shares.shareRunning(sourceId, kind, slot);
+    if (!slot && !shared.visible) {
+      const shown = (share: ScreenSource) => ({ ...share, visible: true, withSound });
+      store.update((state) => changeLayer(state, 'screenShares', shared.id, shown));
+      return true;
+    }
     addLog(`[screen-duplicate-blocked] sourceId=${sourceId} existing=${shared.id} scope=preview`);
     notices.showNoticeModal(SCREEN_NOTICES.alreadyShared);
     void resetHost('duplicate source blocked before capture');

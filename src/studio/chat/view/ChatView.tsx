@@ -2,14 +2,8 @@ import { useCallback, useRef, useState } from 'react';
 import { desktopOnlyReason } from '../../../config/studioRuntime';
 import { useStore } from '../../../store';
 import { Badge, Lamp, Tabs } from '../../../ui';
-import {
-  isBroadcasting,
-  isContributing,
-  isHoldingWebinar,
-  type StudioState,
-  useStudio,
-  useStudioStore,
-} from '../../runtime';
+import { isWebinarOpen } from '../../remote';
+import { isBroadcasting, isContributing, type StudioState, useStudio, useStudioStore } from '../../runtime';
 import { useChat } from '../createChat';
 import { hasContributors } from '../guestRoom';
 import type { Sent } from '../sending';
@@ -17,8 +11,6 @@ import { ComposeLine } from './ComposeLine';
 import { GuestFeed } from './GuestFeed';
 import { type Draft, useDraft } from './useDraft';
 import { VeroFeed } from './VeroFeed';
-
-type Room = 'vero' | 'backstage';
 
 const statusOf = (isVero: boolean, isConnected: boolean): string => {
   if (!isVero) return 'Chat becomes active when live';
@@ -79,8 +71,6 @@ const VeroRoom = ({ draft }: { draft: Draft }) => {
   );
 };
 
-type BackstageRoomProps = { draft: Draft; onFocusChange: (isFocused: boolean) => void };
-
 /** The texts of the guest room: with the operator's own guests, in a webinar, or as a guest in another show. */
 const BACKSTAGE = {
   own: {
@@ -88,10 +78,11 @@ const BACKSTAGE = {
     sendLabel: 'Send to guests',
     placeholder: 'Message your guests',
   },
+  // In a meeting, everybody is on stage, but only those whom the host has brought there read this.
   webinar: {
-    readers: 'you and the people on stage',
-    sendLabel: 'Send to the people on stage',
-    placeholder: 'Message the people on stage',
+    readers: 'you, guests with their own link, and people you brought on stage yourself',
+    sendLabel: 'Send backstage',
+    placeholder: 'Message backstage',
   },
   another: {
     readers: 'the host and their guests',
@@ -102,10 +93,10 @@ const BACKSTAGE = {
 
 const placeOf = (state: StudioState): keyof typeof BACKSTAGE => {
   if (isContributing(state)) return 'another';
-  return isHoldingWebinar(state) ? 'webinar' : 'own';
+  return isWebinarOpen(state) ? 'webinar' : 'own';
 };
 
-const BackstageRoom = ({ draft, onFocusChange }: BackstageRoomProps) => {
+const BackstageRoom = ({ draft }: { draft: Draft }) => {
   const messages = useStore(useChat().backstage, (room) => room.messages);
   const { readers, ...words } = BACKSTAGE[useStudio(placeOf)];
   return (
@@ -115,7 +106,7 @@ const BackstageRoom = ({ draft, onFocusChange }: BackstageRoomProps) => {
         Private to {readers}
       </p>
       <GuestFeed messages={messages} readers={readers} />
-      <ComposeLine label="Backstage message" {...words} canWrite draft={draft} onFocusChange={onFocusChange} />
+      <ComposeLine label="Backstage message" {...words} canWrite draft={draft} />
     </>
   );
 };
@@ -126,7 +117,7 @@ const cameSince = (arrivals: number, left: number): number => (arrivals < left ?
 /** The chat with the viewers and the one with the guests, as two tabs. With `lockedRoom` there are no tabs. */
 export const ChatView = ({ lockedRoom }: { lockedRoom?: 'backstage' }) => {
   const store = useStudioStore();
-  const { actions, backstage } = useChat();
+  const { actions, backstage, room: chosen } = useChat();
   const veroDraft = useDraft('viewers', actions.sendChatMessage);
   const backstageDraft = useDraft('backstage', async (text): Promise<Sent> => {
     try {
@@ -137,20 +128,18 @@ export const ChatView = ({ lockedRoom }: { lockedRoom?: 'backstage' }) => {
     }
   });
 
-  const [room, setRoom] = useState<Room>(lockedRoom ?? 'vero');
-  const [isWriting, setWriting] = useState(false);
+  const chosenRoom = useStore(chosen, (now) => now);
+  const room = lockedRoom ?? chosenRoom;
   const newest = () => ({
     arrivals: store.getState().chatArrivals,
     messageId: backstage.getState().messages.at(-1)?.id ?? '',
   });
   const [left, setLeft] = useState(newest);
-  const enter = (next: Room) => {
+  const enter = (next: typeof room) => {
     setLeft(newest());
-    setRoom(next);
+    chosen.update(() => next);
   };
-  const hasGuests = useStudio(hasContributors);
-  // Do not switch while the operator is writing: the rest of a message to the guests would go to the viewers.
-  if (!lockedRoom && room === 'backstage' && !hasGuests && !isWriting) enter('vero');
+  const isClosed = !useStudio(hasContributors) && room !== 'backstage';
 
   const missed = {
     vero: useStudio((state) => (room === 'vero' ? 0 : cameSince(state.chatArrivals, left.arrivals))),
@@ -172,19 +161,15 @@ export const ChatView = ({ lockedRoom }: { lockedRoom?: 'backstage' }) => {
               id: 'backstage',
               label: 'Guest room',
               badge: badgeOf(missed.backstage),
-              isDisabled: !hasGuests,
-              ...(!hasGuests && { hint: 'No guests yet - the guest room opens when somebody joins' }),
+              isDisabled: isClosed,
+              ...(isClosed && { hint: 'The guest room opens when somebody joins, or comes on stage in a webinar' }),
             },
           ]}
           selected={room}
           onSelect={enter}
         />
       )}
-      {room === 'vero' ? (
-        <VeroRoom draft={veroDraft} />
-      ) : (
-        <BackstageRoom draft={backstageDraft} onFocusChange={setWriting} />
-      )}
+      {room === 'vero' ? <VeroRoom draft={veroDraft} /> : <BackstageRoom draft={backstageDraft} />}
     </div>
   );
 };

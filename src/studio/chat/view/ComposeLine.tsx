@@ -14,7 +14,6 @@ type ComposeLineProps = {
   draft: Draft;
   longest?: number;
   field?: RefObject<HTMLInputElement | null>;
-  onFocusChange?: (isFocused: boolean) => void;
 };
 
 /**
@@ -61,8 +60,6 @@ export const ComposeLine = ({
           aria-disabled={!canWrite}
           value={draft.text}
           onChange={draft.setText}
-          onFocus={() => given.onFocusChange?.(true)}
-          onBlur={() => given.onFocusChange?.(false)}
         />
         <IconButton
           type="submit"

@@ -42,6 +42,10 @@ const HubDialog = () => {
   });
   useEffect(() => connectRequested(), []);
 
+  // The others cannot be edited on air.
+  const isLostEdited = useStudio(({ editingDestinationId: id, veroDestinationIds }) =>
+    Boolean(id && veroDestinationIds.includes(id)),
+  );
   const select = (key: string) => {
     setHubPlatform(key);
     setPage(isRtmpPlatform(key) ? { mode: 'rtmp', platform: key } : { mode: 'destination', platform: key });
@@ -67,7 +71,9 @@ const HubDialog = () => {
     >
       {isRunning && (
         <p className="hub__running" data-tally={isVero ? 'air' : undefined} role="status">
-          A broadcast is running. Press "Apply live changes" under Destinations to use what you change here.
+          {isLostEdited
+            ? 'A broadcast is running. Studio tries this destination again as soon as you save it.'
+            : 'A broadcast is running. Press "Apply live changes" under Destinations to use what you change here.'}
         </p>
       )}
       {page.mode === 'hub' && <BroadcastHubHome onSelectPlatform={select} />}

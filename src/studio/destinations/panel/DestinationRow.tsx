@@ -66,7 +66,7 @@ export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }:
     broadcastRunning: isRunning,
   });
   const isOnlyOne = enabled && isLastSelected && isRunning;
-  const lockText = isOnlyOne ? 'END VERO ends the show.' : lock && destinationRemovalBlockedText(lock);
+  const lockText = isOnlyOne ? 'END VERO ends the show.' : destinationRemovalBlockedText(destination, lock);
 
   const status = () => {
     if (linkedInLeadInActive(destination, clock)) return 'Scheduling the live event';

@@ -86,6 +86,7 @@ type DestinationsPanelProps = {
 /** Shows the selected destinations with their state, and the title of the stream. */
 export const DestinationsPanel = ({ onApplyChanges, goVero }: DestinationsPanelProps) => {
   const destinations = useStudio((state) => state.destinations);
+  const veroDestinationIds = useStudio((state) => state.veroDestinationIds);
   const hasTarget = useStudio(hasSelectedTarget);
   const isVero = useStudio((state) => state.isVero);
   const isRunning = useStudio(isBroadcasting);
@@ -96,7 +97,7 @@ export const DestinationsPanel = ({ onApplyChanges, goVero }: DestinationsPanelP
   const enabledDestinations = destinations.filter(({ enabled }) => enabled);
   const veroStartedAt = useStudio((state) => state.veroStartedAt);
   const clock = useElapsedSince(isRunning, hasLinkedInDestination(enabledDestinations), veroStartedAt);
-  const listed = destinations.filter((destination) => isListedDestination(destination, isRunning));
+  const listed = destinations.filter((destination) => isListedDestination(destination, veroDestinationIds, isRunning));
 
   return (
     <>

@@ -42,10 +42,14 @@ test.each([
   expect(destinationStateLabel({ ...idle, ...state }, destination, clock).label).toBe(expected);
 });
 
-test('a deselected destination stays in the list until it has stopped', () => {
-  const deselected = platformDestination({ enabled: false, veroStatus: 'stopping' });
-  expect(isListedDestination(deselected, true)).toBe(true);
-  expect(isListedDestination(deselected, false)).toBe(false);
+test.each([
+  ['is leaving', { veroStatus: 'stopping' as const }, [], true],
+  ['is lost', { id: 'd', status: 'Offline' as const }, ['d'], true],
+  ['was taken out', { id: 'd', status: 'Offline' as const }, [], false],
+])('a deselected destination that %s is listed on air or not', (_what, fields, veroDestinationIds, isListed) => {
+  const deselected = platformDestination({ enabled: false, ...fields });
+  expect(isListedDestination(deselected, veroDestinationIds)).toBe(isListed);
+  expect(isListedDestination(deselected, veroDestinationIds, false)).toBe(false);
 });
 
 test.each([
@@ -112,9 +116,12 @@ test('each outcome of a saved server is reported once per broadcast', async () =
   stop();
 });
 
-test('the tab still counts a destination that is no longer tried, until the operator removes it', () => {
+test('the tab counts a lost destination until it is taken out, even if it is deselected for the next show', () => {
   const lost = rtmpDestination({ id: 'd', status: 'Offline' });
-  const state = { destinations: [lost], veroDestinationIds: ['d'], reconnectingDestinationIds: [] };
+  const state = { ...createDefaultStudioState(null), isVero: true, destinations: [lost], veroDestinationIds: ['d'] };
   expect(troubledDestinationCount(state)).toBe(1);
-  expect(troubledDestinationCount({ ...state, destinations: [{ ...lost, enabled: false }] })).toBe(0);
+  const deselected = { ...state, destinations: [{ ...lost, enabled: false }] };
+  expect(troubledDestinationCount(deselected)).toBe(1);
+  expect(troubledDestinationCount({ ...deselected, veroDestinationIds: [] })).toBe(0);
+  expect(troubledDestinationCount({ ...deselected, isVero: false })).toBe(0);
 });

@@ -1,15 +1,21 @@
 import type { ConnectedPlatformAccount, DestinationRecord } from '../../../../bridge/broadcast/platforms';
 import { trimmed } from '../../../../bridge/reading';
-import type { StudioState } from '../../runtime';
+import { isBroadcasting, type StudioState } from '../../runtime';
 import { isSelected, whyLeftOut } from '../records/selection';
 import { firstPresent, looksLikeId } from '../records/texts';
 import { type ElapsedClock, linkedInCountdown, linkedInLeadInActive } from './linkedInLeadIn';
 
-/** During a broadcast, a deselected destination stays in the list until it has stopped. */
-export const isListedDestination = (destination: DestinationRecord, isRunning = true): boolean =>
+/** During a broadcast, a deselected destination stays in the list until it has been taken out, also while it is lost. */
+export const isListedDestination = (
+  destination: DestinationRecord,
+  veroDestinationIds: readonly string[],
+  isRunning = true,
+): boolean =>
   isSelected(destination) ||
   (isRunning &&
-    (destination.status === 'VERO' || ['starting', 'vero', 'stopping'].includes(destination.veroStatus ?? '')));
+    (veroDestinationIds.includes(destination.id) ||
+      destination.status === 'VERO' ||
+      ['starting', 'vero', 'stopping'].includes(destination.veroStatus ?? '')));
 
 /** The destinations that get the picture now. */
 export const receivingCount = ({
@@ -19,16 +25,17 @@ export const receivingCount = ({
   destinations.filter(({ id, status }) => status === 'VERO' && veroDestinationIds.includes(id)).length;
 
 /** Includes destinations that Studio no longer tries to reconnect: they need the operator's attention most. */
-export const troubledDestinationCount = (
-  state: Pick<StudioState, 'destinations' | 'veroDestinationIds' | 'reconnectingDestinationIds'>,
-): number =>
-  state.destinations.filter(
-    ({ id, enabled, status, veroStatus }) =>
-      enabled &&
-      (veroStatus === 'failed' ||
-        state.reconnectingDestinationIds.includes(id) ||
-        (status === 'Offline' && state.veroDestinationIds.includes(id))),
+export const troubledDestinationCount = (state: StudioState): number => {
+  const { destinations, veroDestinationIds, reconnectingDestinationIds } = state;
+  const isRunning = isBroadcasting(state);
+  return destinations.filter(
+    (one) =>
+      isListedDestination(one, veroDestinationIds, isRunning) &&
+      (one.veroStatus === 'failed' ||
+        reconnectingDestinationIds.includes(one.id) ||
+        (one.status === 'Offline' && veroDestinationIds.includes(one.id))),
   ).length;
+};
 
 export type RemovalLock = 'starting' | 'vero' | 'stopping';
 type Running = { broadcastRunning: boolean; studioStarting: boolean };
@@ -43,10 +50,11 @@ export const destinationRemovalLock = (
   return status === 'VERO' || veroStatus === 'vero' ? 'vero' : undefined;
 };
 
-export const destinationRemovalBlockedText = (lock: RemovalLock): string =>
-  lock === 'vero'
-    ? 'To stop sending here, deselect it under Manage destinations, then press Apply live changes.'
-    : `This destination cannot be removed while it is ${lock}.`;
+export const destinationRemovalBlockedText = (destination: DestinationRecord, lock?: RemovalLock): string => {
+  if (lock === 'starting' || lock === 'stopping') return `This destination cannot be removed while it is ${lock}.`;
+  if (!isSelected(destination)) return 'To stop sending here, press Apply live changes.';
+  return lock ? 'To stop sending here, deselect it under Manage destinations, then press Apply live changes.' : '';
+};
 
 export const destinationPictureUrl = (
   destination: DestinationRecord,

@@ -4,6 +4,6 @@ import { isBroadcasting, type StudioState } from '../../runtime';
 export const showTitleHint = (state: StudioState): string => {
   const { streamTitle, lastShowTitle } = state;
   if (isBroadcasting(state)) return 'Changes are for your next show';
-  if (streamTitle.trim() && streamTitle === lastShowTitle) return 'Title of your last show';
+  if (lastShowTitle && streamTitle.trim() === lastShowTitle) return 'Title of your last show';
   return 'To Facebook, YouTube, LinkedIn and Twitch';
 };

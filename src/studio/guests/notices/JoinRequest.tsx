@@ -1,17 +1,26 @@
 import { useStore } from '../../../store';
 import { RequestNotice } from '../../../ui';
 import { isCanvasOnVero, useStudio } from '../../runtime';
-import { MASTER_CHANNEL, showOf } from '../../sound';
+import { MASTER_CHANNEL, showOf, useIsHeardOnceLetIn } from '../../sound';
 import { useGuests } from '../createGuests';
 import type { WaitingGuest } from '../waitingGuests';
 import { GuestFace } from './GuestFace';
 
+/** What viewers get of somebody when the operator approves them. */
+const useEffectOfApproval = (relayId: string): string => {
+  const hasViewers = useStudio((state) => showOf(state) !== undefined && !state.channels[MASTER_CHANNEL]?.muted);
+  const hasCamera = useStudio(({ relays }) => relays.some((one) => one.id === relayId && !one.contributorVideoMuted));
+  const isSeen = useStudio(isCanvasOnVero) && hasCamera;
+  const isHeard = useIsHeardOnceLetIn(relayId);
+  if (hasViewers && isSeen) return 'If you approve, viewers see and hear them immediately.';
+  if (hasViewers && isHeard) return 'If you approve, viewers hear them immediately, and see them once you show them.';
+  return 'Viewers see and hear them once you show them.';
+};
+
 const Request = ({ guest }: { guest: WaitingGuest }) => {
   const { setGuestAdmission, keepGuestWaiting } = useGuests().actions;
   const { id, name, asksAgain, isSaving, error } = guest;
-  const isSeenAtOnce = useStudio(
-    (state) => showOf(state) !== undefined && isCanvasOnVero(state) && !state.channels[MASTER_CHANNEL]?.muted,
-  );
+  const effect = useEffectOfApproval(id);
   const answer = (status: 'approved' | 'declined') => () => {
     // The request itself shows the failure.
     setGuestAdmission(id, status).catch(() => {});
@@ -24,7 +33,7 @@ const Request = ({ guest }: { guest: WaitingGuest }) => {
           <bdi>{name}</bdi> {asksAgain ? 'asked again to join' : 'wants to join'}
         </>
       }
-      text={`They are waiting for you. ${isSeenAtOnce ? 'If you approve, viewers see and hear them immediately.' : 'Viewers see and hear them once you show them.'}`}
+      text={`They are waiting for you. ${effect}`}
       error={error}
       declineText="Decline"
       approveText="Approve"

@@ -1,4 +1,5 @@
-import { createAttempt } from '../../runtime';
+import { type Readable, watch } from '../../../store';
+import { createAttempt, type StudioState } from '../../runtime';
 import { SilentServer } from '../../webrtc';
 import { wordsOf } from '../productionCalls';
 
@@ -19,10 +20,14 @@ export type Attempt = {
 export const pauseAfterMs = (failures: number): number =>
   failures > FREQUENT_TRIES ? RARE_PAUSE_MS : Math.min(LONGEST_PAUSE_MS, 1000 * 2 ** failures);
 
+const isOnline = ({ networkHealth }: StudioState): boolean => networkHealth.online;
+
 type Given = {
   ended: AbortSignal;
   /** Resolves when the connection is established. */
   connect: (attempt: Attempt) => Promise<void>;
+  /** With it, a pause ends as soon as the network is back. */
+  store?: Readable<StudioState>;
   /** Replaces the usual pauses. */
   pauseMsAfter?: (failures: number) => number;
   onLost?: (reason: string) => void;
@@ -31,8 +36,7 @@ type Given = {
 
 /** Keeps one connection: connects again whenever it is lost. It never delays another connection. */
 export const keepConnected = async ({ ended, connect, onLost, onFailure, ...given }: Given): Promise<void> => {
-  const { pauseMsAfter = pauseAfterMs } = given;
-  const whole = createAttempt(ended);
+  const { store, pauseMsAfter = pauseAfterMs } = given;
   let failures = 0;
   // `connect` changes the list of guests, which makes the caller look at it again. Let the caller note this connection
   // first, or it would start a second one.
@@ -53,7 +57,11 @@ export const keepConnected = async ({ ended, connect, onLost, onFailure, ...give
       failures += 1;
       const pauseMs = pauseMsAfter(failures);
       onFailure(wordsOf(failure, 'unknown'), pauseMs, failures, failure);
-      await Promise.race([new Promise((resolve) => setTimeout(resolve, pauseMs)), whole.hasEnded]);
+      const pause = createAttempt(ended);
+      const stopWatching = store && watch(store, isOnline, (isBack) => isBack && pause.end());
+      await Promise.race([new Promise((resolve) => setTimeout(resolve, pauseMs)), pause.hasEnded]);
+      stopWatching?.();
+      if (pause.signal.aborted) failures = 0;
     }
   }
 };

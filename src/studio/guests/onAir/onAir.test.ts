@@ -330,14 +330,18 @@ test('each guest whose connection is lost keeps their place for a minute of thei
 test('a guest who comes back after minutes stands where she stood; after the show her place is gone', async () => {
   const studio = await openStudio();
   const { world, guests, layers } = studio;
-  const leave = async () => {
+  const leave = async (ms = 120_000) => {
     world.contributions = [];
     world.changed('people');
-    await vi.advanceTimersByTimeAsync(120_000);
+    await vi.advanceTimersByTimeAsync(ms);
   };
   await studio.letIn('ada');
   studio.open('two');
   await leave();
+  // Her line fails once more before she is let in.
+  studio.arrive('ada');
+  await settle();
+  await leave(10);
   // The service asks about her again, and she is the same guest.
   await studio.letIn('ada');
   expect(layers()).toEqual(['ada hidden']);
@@ -444,7 +448,22 @@ test.each([
   expect([studio.layers(), studio.groups.get('guest:ada')]).toEqual([layers, group]);
 });
 
-test('a guest who has left can be deleted before their place is given up', async () => {
+test('the eye hides and shows a guest whose line has just failed; after that it says where they are', async () => {
+  const studio = await openStudio();
+  await studio.letIn('ada');
+  studio.world.contributions = studio.world.contributions.map((one) => ({ ...one, status: 'disconnected' }));
+  studio.world.changed('people');
+  await settle();
+  const press = async () => {
+    await studio.guests.actions.toggleRemoteSource('remote:production:ada');
+    return studio.layers();
+  };
+  expect([await press(), await press()]).toEqual([['ada hidden'], ['ada shown']]);
+  await vi.advanceTimersByTimeAsync(70_000);
+  expect([await press(), studio.store.getState().noticeModal?.title]).toEqual([['ada hidden'], 'ada is not here']);
+});
+
+test('a guest who has left can be deleted, and their link does not let them back in', async () => {
   const studio = await openStudio();
   await studio.letIn('ada');
   await studio.letIn('ben');
@@ -453,7 +472,31 @@ test('a guest who has left can be deleted before their place is given up', async
   studio.world.changed('people');
   await settle();
   for (const id of ['ada', 'ben']) await studio.guests.actions.revokeRemoteCameraSlot(`production:${id}`);
-  expect([studio.layers(), studio.onVero(), studio.countOf('revokeContribution')]).toEqual([[], 0, 1]);
+  expect([studio.layers(), studio.onVero(), studio.countOf('revokeContribution')]).toEqual([[], 0, 2]);
+});
+
+test('after a long failure of the network, nobody waits for the end of a pause', async () => {
+  const { store } = await openStudio();
+  const setOnline = (online: boolean) =>
+    store.update((state) => ({ ...state, networkHealth: { ...state.networkHealth, online } }));
+  const ending = new AbortController();
+  let lastTry = 0;
+  setOnline(false);
+  keepConnected({
+    store,
+    ended: ending.signal,
+    connect: async () => {
+      lastTry = Date.now();
+      throw new Error('offline');
+    },
+    onFailure: () => {},
+  });
+  await vi.advanceTimersByTimeAsync(5 * 60_000);
+  while (Date.now() - lastTry < 10_000) await vi.advanceTimersByTimeAsync(1000);
+  setOnline(true);
+  await settle();
+  expect(Date.now() - lastTry).toBeLessThan(100);
+  ending.abort();
 });
 
 test('a lost connection is made again after a few seconds, also if the server hangs', async () => {

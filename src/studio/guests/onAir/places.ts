@@ -133,8 +133,9 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     takeOffAir(relays.filter((relay) => hasLeftStage(relay, store.getState())).map(({ id }) => id));
     const hasLeft = (relay: RelayRecord) => isGuestGone(relay) && !relay.departed;
     const sentAway = relays.filter((relay) => hasLeft(relay) && placed.has(relay.id)).map(({ id }) => id);
-    // Somebody who leaves before being admitted has no place to keep.
-    const turnedBack = atTheDoor.filter((id) => [...relays, ...absentGuests].every((relay) => relay.id !== id));
+    const isHere = (id: string) => [...relays, ...absentGuests].some((relay) => relay.id === id);
+    // Somebody who leaves before being admitted has no place to keep, unless they were inside before.
+    const turnedBack = atTheDoor.filter((id) => !isHere(id) && !(id in store.getState().hiddenGuests));
     atTheDoor = relays.filter(({ admissionStatus }) => admissionStatus === 'pending').map(({ id }) => id);
     const gone = [...sentAway, ...turnedBack];
     if (gone.length > 0) drop(gone);

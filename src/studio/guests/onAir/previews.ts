@@ -148,6 +148,7 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
     const change = (fields: Partial<GuestRelay>) => list.patchRelay(relayId, fields);
     const kind = () => (streamAddressOf(relay() ?? { id: '' }) ? 'RTMP' : 'WHEP');
     return keepConnected({
+      store,
       ended,
       connect: async (attempt) => {
         const asked = relay();

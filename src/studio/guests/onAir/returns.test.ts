@@ -83,7 +83,7 @@ test('the state names whom the show does not reach, until it reaches them again 
   world.away = ['ana'];
   lines.get('ana')?.('failed');
   await pass(10);
-  expect(unreached()).toEqual(['ana']);
+  expect(unreached()).toEqual(['production:ana']);
   world.away = [];
   await pass(3000);
   expect(unreached()).toEqual([]);
@@ -93,12 +93,19 @@ test('the state names whom the show does not reach, until it reaches them again 
   // Guests then get a smaller picture on a new connection, which does not stand either.
   for (let tries = 0; tries < 5; tries += 1) {
     await pass(3000);
-    expect([...unreached()].sort()).toEqual(['ana', 'room']);
+    expect([...unreached()].sort()).toEqual(['production:ana', 'room']);
   }
   patch(store, { relays: [] });
   expect(unreached()).toEqual(['room']);
   world.away = [];
   await pass(6000);
+  expect(unreached()).toEqual([]);
+
+  // The webinar is over, and the service ends the connection.
+  world.away = ['room'];
+  patch(store, { audiencePicture: null });
+  lines.get('room')?.('failed');
+  await pass(20_000);
   expect(unreached()).toEqual([]);
   returns.dispose();
 });

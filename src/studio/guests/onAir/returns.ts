@@ -122,19 +122,20 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
 
   const startFeed = (relay: RelayRecord, hasPicture: boolean) => {
     const ending = new AbortController();
-    const { contributionId = '' } = relay;
-    const name = relay.guestName || contributionId;
+    const { id } = relay;
+    const name = relay.guestName || relay.contributionId;
     keepConnected({
+      store,
       ended: ending.signal,
       // Look the relay up again: its token may be newer.
       connect: async (attempt) => {
-        await sendTo(store.getState().relays.find(({ id }) => id === relay.id) ?? relay, hasPicture, attempt);
-        if (!attempt.signal.aborted) noteReached(contributionId, true);
+        await sendTo(store.getState().relays.find((now) => now.id === id) ?? relay, hasPicture, attempt);
+        if (!attempt.signal.aborted) noteReached(id, true);
       },
-      onLost: () => noteReached(contributionId, false),
+      onLost: () => noteReached(id, false),
       onFailure: (problem, pauseMs) => {
         addLog(`[return] ${name}: ${problem} - retrying in ${Math.round(pauseMs / 1000)}s`);
-        noteReached(contributionId, false);
+        noteReached(id, false);
       },
     });
     return () => ending.abort();
@@ -150,6 +151,7 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
     const { isForAudience = false } = target;
     const started = { look, target, end: () => ending.abort() };
     keepConnected({
+      store,
       ended: ending.signal,
       connect: async (attempt) => {
         await publishReturnPicture(means, started.target, attempt);
@@ -177,6 +179,8 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
 
   const followPicture = (target: PictureTarget | undefined, state: StudioState) => {
     if (!target) {
+      // An audience does not come back, and the lost connection would count as a failure.
+      if (picture?.target.isForAudience) endPicture();
       if (picture) restingPicture ??= setTimeout(endPicture, PICTURE_KEPT_MS);
       return;
     }
@@ -207,7 +211,7 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
     const wanted = new Map(
       guests.map((relay) => {
         const look = [feedOf(relay).whipUrl, bus].join(' ');
-        return [relay.contributionId ?? '', { relay, look }];
+        return [relay.id, { relay, look }];
       }),
     );
     const { unreached } = state;

@@ -265,7 +265,8 @@ export const createStages = (given: Given) => {
         remoteSources: state.remoteSources.map((one) => (one.id === layerId ? { ...one, visible } : one)),
       }));
     if (!relay) {
-      if (!visible) return toggle();
+      // For a minute after their line has failed, they have their place.
+      if (!visible || list.findAbsent(layer.relayId ?? '')) return toggle();
       const text = 'If they come back and you approve them, they appear where they were.';
       return notices.showNoticeModal({ title: `${layer.name} is not here`, text });
     }

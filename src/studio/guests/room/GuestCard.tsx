@@ -8,7 +8,7 @@ import { useStore, useStudio } from '../../runtime';
 import { GuestMutedBadge, MASTER_BUS, type StudioAudioChannel, showOf } from '../../sound';
 import { useGuests } from '../createGuests';
 import { isGuestShown, scenesShowing } from '../onAir/guestLayers';
-import { leadsProduction } from '../state';
+import { hearingProblem, leadsProduction } from '../state';
 import { relayStatusLabel } from './relayStatusLabel';
 import type { Run } from './useAction';
 
@@ -136,9 +136,8 @@ export const GuestCard = ({ relay, pendingKey, run }: CardProps) => {
   const hasViewers = useStudio((state) => showOf(state) !== undefined);
   const isHeard = useStudio(({ channels }) => isHeardByViewers(channels[relay.audioChannelName ?? '']));
   const { admissionError, removalError, tallyError, audioControlError, subscribeError } = relay;
-  const isReached = useStudio(({ unreached }) => !unreached.includes(relay.contributionId ?? ''));
-  const failure = admissionError || removalError || tallyError || audioControlError || subscribeError;
-  const error = failure || (!isReached && 'Hears nothing. Reconnecting…');
+  const unheard = useStudio((state) => hearingProblem(state, id));
+  const error = admissionError || removalError || tallyError || audioControlError || subscribeError || unheard;
   const decide = (status: 'approved' | 'declined') => onCard(() => actions.setGuestAdmission(id, status));
   const shape = (relay.videoHeight ?? 0) > (relay.videoWidth ?? 0) ? 'portrait' : 'landscape';
 

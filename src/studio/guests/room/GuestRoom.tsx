@@ -103,7 +103,6 @@ export const GuestRoom = () => (
     {useStudio(isContributing) ? <OwnCard /> : <HostedRoom />}
     <section className="guest-room__chat" aria-label="Private backstage chat">
       <ChatView lockedRoom="backstage" />
-      <p className="note">Backstage messages are private to the host and their guests.</p>
     </section>
   </div>
 );

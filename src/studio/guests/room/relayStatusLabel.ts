@@ -1,6 +1,7 @@
 import type { RelayRecord } from '../../remote';
 
 const GONE = ['offline', 'ended'];
+const HEARD = 'Heard, not in the picture';
 
 type Situation = {
   /** Where the guest is seen. */
@@ -17,9 +18,9 @@ export const relayStatusLabel = (relay: RelayRecord, { stage, isHeard, hasViewer
   if (admissionStatus === 'declined') return 'Declined';
   if (tallyStatus === 'saving') return 'Updating stage';
   if (stage === 'program') return isHeard || !hasViewers ? 'On Vero' : 'On Vero, not heard';
-  if (stage === 'preview') return 'In Preview';
+  if (stage === 'preview') return isHeard && hasViewers ? HEARD : 'In Preview';
   if (subscribeStatus === 'connecting') return 'Connecting';
-  if (subscribeStatus === 'connected') return isHeard ? 'Heard, not in the picture' : 'Backstage';
+  if (subscribeStatus === 'connected') return isHeard ? HEARD : 'Backstage';
   if (GONE.includes(status)) return 'Disconnected';
   return status === 'waiting' || !status ? 'Waiting' : status;
 };

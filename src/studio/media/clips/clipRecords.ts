@@ -133,14 +133,14 @@ export const withSettingsEverywhere = (state: StudioState): StudioState =>
   );
 
 type Canvases = Pick<StudioState, 'mediaSources' | 'scenes' | 'activeScene'>;
-/**
- * Whether the canvas or a scene still has the clip. The stored record of the open scene does not count: the canvas is
- * newer.
- */
-export const isInProduction = ({ mediaSources, scenes, activeScene }: Canvases, id: string): boolean =>
+/** The clips of the canvas and of all scenes. The stored record of the open scene does not count: the canvas is newer. */
+export const clipsInProduction = ({ mediaSources, scenes, activeScene }: Canvases): MediaSource[] =>
   [
     mediaSources,
     ...scenes.filter((scene) => scene.id !== activeScene).map(({ composition }) => composition.mediaSources),
   ]
     .flat()
-    .some((source) => source?.id === id);
+    .filter((source) => source !== undefined);
+
+export const isInProduction = (canvases: Canvases, id: string): boolean =>
+  clipsInProduction(canvases).some((source) => source.id === id);

@@ -8,7 +8,7 @@ import {
   normalizeMediaPlaybackSettings,
 } from '../../composition';
 import type { Program } from '../../program';
-import type { StudioState } from '../../runtime';
+import { isCanvasOnVero, type StudioState } from '../../runtime';
 import { type Canvas, changeLayer, findLayer, renamed } from '../../scenes';
 import { MEDIA_CHANNEL, restingChannelsOf } from '../../sound';
 import { isLooping } from '../transport/playback';
@@ -61,10 +61,16 @@ export const createFileChange = ({ store, program, changeHistory }: Given) => ({
   },
   /**
    * Puts another film into the scene in front, or another sound or loop into every scene. Vero keeps the old one until
-   * the next TAKE, so the new one gets another id. Undo brings the old file back.
+   * the next TAKE, so the new one gets another id. Undo brings the old file back. A film that has hidden itself at its
+   * end is visible on Preview again: the next goal must come with the next TAKE.
    */
   replace: ({ id, kind, settings }: MediaSource, file: ClipFile, onNewId: (id: string) => void) => {
-    const isEverywhere = kind === 'audio' || isLooping(normalizeMediaPlaybackSettings(settings));
+    const playback = normalizeMediaPlaybackSettings(settings);
+    const isEverywhere = kind === 'audio' || isLooping(playback);
+    const shown =
+      !isEverywhere && playback.onEnd === 'hide' && !isCanvasOnVero(store.getState())
+        ? { visible: true, isOver: false }
+        : {};
     const isOnVero = findLayer(program.onAir.getState().composition, 'mediaSources', id) !== undefined;
     const otherId = newMediaId();
     const names = new Map([
@@ -72,7 +78,7 @@ export const createFileChange = ({ store, program, changeHistory }: Given) => ({
       [`${MEDIA_CHANNEL}${id}`, `${MEDIA_CHANNEL}${otherId}`],
     ]);
     const replaced = <Each extends Composition>(canvas: Each): Each =>
-      changeLayer(canvas, 'mediaSources', id, (clip) => withFile(clip, file, true));
+      changeLayer(canvas, 'mediaSources', id, (clip) => ({ ...withFile(clip, file, true), ...shown }));
     const hasClip = (canvas: Composition) => findLayer(canvas, 'mediaSources', id) !== undefined;
 
     if (isOnVero && store.getState().studioScreenMode !== 'single') {

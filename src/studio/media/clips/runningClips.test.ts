@@ -143,6 +143,15 @@ test('a countdown that has ended starts again in the next scene that has it; one
   expect(studio.told()).toEqual(['countdown plays from 2']);
 });
 
+test('a film on Vero tells how long viewers would have watched it, but a loop does not', () => {
+  const studio = studioWith(clip('countdown', { rate: 2 }), clip('background', { loop: true }));
+  studio.send('countdown', { type: 'play' });
+  expect(studio.filmsOnVero()).toEqual([]);
+  studio.take();
+  studio.send('countdown', { type: 'seek', positionSec: 12 });
+  expect(studio.filmsOnVero()).toEqual([{ playedSec: 5, lengthSec: 29 }]);
+});
+
 test('a clip that already plays on Preview begins anew when it goes on Vero', () => {
   const studio = studioWith(clip('a'));
   studio.send('a', { type: 'seek', positionSec: 12 });

@@ -18,6 +18,7 @@ import {
   autoPlayCommands,
   inactiveCommands,
   isAutoPlayDue,
+  isLooping,
   type MediaCommand,
   mediaPlaybackRange,
   type Occasion,
@@ -30,6 +31,7 @@ import { createClipChannels } from './clipChannels';
 import { createClipPlayers } from './clipPlayers';
 import {
   changeClipEverywhere,
+  clipsInProduction,
   isInProduction,
   withFilmsBack,
   withSceneChanged,
@@ -103,8 +105,13 @@ export const createRunningClips = ({
   /** `undefined` before the first look: a clip that is on air when Studio opens does not count as arriving. */
   let heldBefore: ReadonlySet<string> | undefined;
   let sceneBefore = onAir.getState().sceneId;
-  /** Clips that were added to the scene on Vero while it had an audience. */
+  /**
+   * Clips that were added during a broadcast, or came to the scene on Vero while it had an audience. They do not come
+   * back by themselves: the replays of a match would play together.
+   */
   const addedLive = new Set<string>();
+  /** Every clip that a scene has had. */
+  const met = new Set<string>();
   /** The clip that a press of Play or Restart is just bringing back on Vero: the key says how it starts. */
   let startedByKey: string | undefined;
 
@@ -338,7 +345,18 @@ export const createRunningClips = ({
     }
   };
 
+  const meetNewClips = () => {
+    const state = store.getState();
+    // A test recording is no show: films that are added then belong to their scenes.
+    const isLive = heldBefore !== undefined && isBroadcasting(state);
+    for (const { id } of [state, state.setAside].flatMap((canvases) => (canvases ? clipsInProduction(canvases) : []))) {
+      if (isLive && !met.has(id)) addedLive.add(id);
+      met.add(id);
+    }
+  };
+
   const follow = () => {
+    meetNewClips();
     // Undo changes only the canvas, so the settings are copied to the other scenes here.
     store.update(withSettingsEverywhere);
     bringFilmsBack();
@@ -418,6 +436,16 @@ export const createRunningClips = ({
           .filter(({ source, isHeld }) => isHeld || kept.has(source.id))
           .map(({ source, isHeld }) => [source.id, { ...transportOf(source), isKept: !isHeld }]),
       ),
+    /** The films that play on Vero, but for loops: how much of each has played, and how long it is. */
+    filmsOnVero: (): { playedSec: number; lengthSec: number }[] =>
+      [...uses.values()].flatMap(({ source, isOnAir }) => {
+        const { settings, durationSec } = playableOf(source);
+        const { playing, positionSec } = transportOf(source);
+        if (!isOnAir || !playing || source.kind !== 'video' || isLooping(settings)) return [];
+        const { startSec, endSec } = mediaPlaybackRange(settings, durationSec);
+        const rate = rateOf(source);
+        return { playedSec: (positionSec - startSec) / rate, lengthSec: (endSec - startSec) / rate };
+      }),
     /** The state with the current positions, for saving. */
     withPositions: (state: StudioState): StudioState =>
       [...lastKnown.keys()].reduce(

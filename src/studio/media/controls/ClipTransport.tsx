@@ -20,7 +20,9 @@ const useClips = () => {
 const useChosenClip = (clips: readonly MediaSource[]): MediaSource | undefined => {
   const selected = useStudioUiState((state) => state.selectedElement);
   const last = useRef<MediaSource>(undefined);
-  last.current = chosenClip(clips, selected, last.current);
+  const before = useRef(clips);
+  last.current = chosenClip(clips, selected, last.current, before.current);
+  before.current = clips;
   return last.current ?? clips[0];
 };
 

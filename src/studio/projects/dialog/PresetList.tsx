@@ -11,8 +11,13 @@ import type { NameQuestion } from './NameDialog';
 const HOLDS_ADDRESSES =
   'The preset also saves the addresses of your web overlays. Some open without a password for anyone who has the project.';
 
+const useSceneName = () => useStudio(({ scenes, activeScene }) => scenes.find(({ id }) => id === activeScene)?.name);
+
 type Question = { title: string; text: string; accept: string; isDanger?: boolean; run: () => unknown };
 type PresetListProps = { project: OpenProject; onAskName: (question: NameQuestion) => void };
+
+const onlyThisScene = (name: string) =>
+  `Saves the scene “${name}” with the mixer and the output settings. Save each other scene as a preset of its own.`;
 
 const useWarning = () => (useStudio(({ webSources }) => webSources.length > 0) ? HOLDS_ADDRESSES : undefined);
 
@@ -20,6 +25,8 @@ export const PresetKeys = ({ project, onAskName }: PresetListProps) => {
   const busy = useStore(useProjects().store, (state) => state.busy);
   const { renameProject, savePreset } = useProjects().actions;
   const warning = useWarning();
+  const sceneName = useSceneName();
+  const hasOtherScenes = useStudio(({ scenes }) => scenes.length > 1);
   const rename = () =>
     onAskName({
       title: 'Rename project',
@@ -33,7 +40,7 @@ export const PresetKeys = ({ project, onAskName }: PresetListProps) => {
       title: 'Save preset',
       label: 'Preset name',
       accept: 'Save',
-      hint: warning,
+      hint: [hasOtherScenes && sceneName && onlyThisScene(sceneName), warning].filter(Boolean).join(' ') || undefined,
       onName: (typed) => savePreset(typed),
     });
   return (
@@ -54,7 +61,7 @@ export const PresetList = ({ project, onAskName }: PresetListProps) => {
   const actions = useProjects().actions;
   const [question, setQuestion] = useState<Question>();
   const warning = useWarning();
-  const sceneName = useStudio(({ scenes, activeScene }) => scenes.find(({ id }) => id === activeScene)?.name);
+  const sceneName = useSceneName();
   const { name: projectName, presets } = project.manifest;
 
   const load = ({ id, name }: PresetEntry) =>

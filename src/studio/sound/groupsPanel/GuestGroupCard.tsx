@@ -1,7 +1,7 @@
 import { type CSSProperties, type DragEvent, type FormEvent, type MouseEvent, useRef, useState } from 'react';
 import { Button, classes, Key, MenuButton, type MenuEntry, TextField, useMenu } from '../../../ui';
 import { useSound } from '../createSound';
-import { freeGroupColours, GUEST_GROUP_COLOURS, groupTarget, isGroupOnAir } from '../guests/guestGroups';
+import { freeGroupColours, GUEST_GROUP_COLOURS, groupTarget } from '../guests/guestGroups';
 import { GuestFace } from './GuestFace';
 import { type GuestGroup, type MixerGuest, useGuestGroupState } from './mixerGuests';
 import { TalkButton } from './TalkButton';
@@ -9,7 +9,8 @@ import { TalkButton } from './TalkButton';
 const GUEST_DATA = 'application/x-varnelo-guest';
 const LONGEST_NAME = 24;
 
-type Moving = { onMove: (bus: string, group: string) => void };
+/** Missing where the groups do not decide who is heard. */
+type Moving = { onMove: ((bus: string, group: string) => void) | undefined };
 
 const Member = ({
   guest,
@@ -22,10 +23,14 @@ const Member = ({
   const { buttonProps, menu } = useMenu(
     label,
     [
-      ...groups
-        .filter(({ id }) => id !== group.id)
-        .map((other) => ({ label: `Move to ${other.label}`, onSelect: () => onMove(bus, other.id) })),
-      'line',
+      ...(onMove
+        ? [
+            ...groups
+              .filter(({ id }) => id !== group.id)
+              .map((other) => ({ label: `Move to ${other.label}`, onSelect: () => onMove(bus, other.id) })),
+            'line' as const,
+          ]
+        : []),
       { label: `What ${label} hears…`, onSelect: () => openRouting(bus) },
     ],
     label,
@@ -37,7 +42,7 @@ const Member = ({
         className="guest-group__member"
         title={label}
         aria-label={`${label}, ${group.label}. Move or route`}
-        draggable
+        draggable={onMove !== undefined}
         onDragStart={({ dataTransfer }) => {
           dataTransfer.setData(GUEST_DATA, bus);
           dataTransfer.effectAllowed = 'move';
@@ -130,18 +135,22 @@ const GroupMenu = ({ group, onRename }: { group: GuestGroup; onRename: () => voi
   return <MenuButton label={`More actions for ${label}`} entries={entries} />;
 };
 
-type CardProps = Moving & { group: GuestGroup; groups: GuestGroup[]; guests: readonly MixerGuest[] };
+type CardProps = Moving & {
+  group: GuestGroup;
+  groups: GuestGroup[];
+  guests: readonly MixerGuest[];
+  isOnAir: boolean;
+};
 
-export const GuestGroupCard = ({ group, groups, guests, onMove }: CardProps) => {
+export const GuestGroupCard = ({ group, groups, guests, isOnAir, onMove }: CardProps) => {
   const { guestGroups } = useSound();
   const [isRenaming, setRenaming] = useState(false);
   const [isTarget, setTarget] = useState(false);
-  const isOnAir = isGroupOnAir(useGuestGroupState(), group.id);
   const members = guests.filter((guest) => guest.group === group.id);
   const count = `${members.length} guest${members.length === 1 ? '' : 's'}`;
 
   const dragOver = (event: DragEvent) => {
-    if (!event.dataTransfer.types.includes(GUEST_DATA)) return;
+    if (!onMove || !event.dataTransfer.types.includes(GUEST_DATA)) return;
     event.preventDefault();
     event.dataTransfer.dropEffect = 'move';
     setTarget(true);
@@ -151,7 +160,7 @@ export const GuestGroupCard = ({ group, groups, guests, onMove }: CardProps) => 
     setTarget(false);
     if (!bus) return;
     event.preventDefault();
-    onMove(bus, group.id);
+    onMove?.(bus, group.id);
   };
 
   return (
@@ -180,6 +189,7 @@ export const GuestGroupCard = ({ group, groups, guests, onMove }: CardProps) => 
               label={`${isOnAir ? 'VERO' : 'NOT VERO'} - ${group.label}`}
               title={isOnAir ? 'Their voices are on the broadcast' : 'Heard by you and the groups, not the audience'}
               isLit={isOnAir}
+              disabled={!onMove}
               onClick={() =>
                 guestGroups.setOnAir(
                   group.id,
@@ -198,7 +208,9 @@ export const GuestGroupCard = ({ group, groups, guests, onMove }: CardProps) => 
         {members.map((guest) => (
           <Member key={guest.bus} guest={guest} group={group} groups={groups} onMove={onMove} />
         ))}
-        {members.length === 0 && <span className="legend">{guests.length > 0 ? 'Drop a guest here' : 'Empty'}</span>}
+        {members.length === 0 && (
+          <span className="legend">{guests.length > 0 && onMove ? 'Drop a guest here' : 'Empty'}</span>
+        )}
       </div>
     </section>
   );

@@ -1,7 +1,9 @@
 import './groups.css';
 import { Plus } from 'lucide-react';
 import { Button, usePopover } from '../../../ui';
+import { useStudio } from '../../runtime';
 import { useSound } from '../createSound';
+import { isGroupOnAir } from '../guests/guestGroups';
 import { GuestGroupCard, NewGuestGroupForm } from './GuestGroupCard';
 import { useMixerGuests } from './mixerGuests';
 
@@ -22,10 +24,14 @@ const NewGroupButton = ({ isFull }: { isFull: boolean }) => {
   );
 };
 
-/** A group decides what its guests hear and whether the audience hears them. */
+/**
+ * A group decides what its guests hear and whether the audience hears them. In a webinar, their role decides who hears
+ * them.
+ */
 export const GuestGroupsPanel = ({ onOpenGuestRoom }: { onOpenGuestRoom?: () => void }) => {
   const { moveGuest } = useSound().actions;
-  const { guests, groups } = useMixerGuests();
+  const isWebinar = useStudio(({ system }) => system === 'varbinar');
+  const { guests, groups, state } = useMixerGuests();
   const move = (bus: string, group: string) => {
     if (guests.some((guest) => guest.bus === bus && guest.group !== group)) moveGuest(bus, group);
   };
@@ -40,10 +46,23 @@ export const GuestGroupsPanel = ({ onOpenGuestRoom }: { onOpenGuestRoom?: () => 
         )}
       </header>
       {groups.map((group) => (
-        <GuestGroupCard key={group.id} group={group} groups={groups} guests={guests} onMove={move} />
+        <GuestGroupCard
+          key={group.id}
+          group={group}
+          groups={groups}
+          guests={guests}
+          isOnAir={isGroupOnAir(state, group.id)}
+          onMove={isWebinar ? undefined : move}
+        />
       ))}
       <NewGroupButton isFull={groups.length >= MOST_GROUPS} />
-      {guests.length > 0 && <p className="note">Drag a face to another group, or click it.</p>}
+      {guests.length > 0 && (
+        <p className="note">
+          {isWebinar
+            ? 'In a webinar, people are heard by their role. Change it under “People”.'
+            : 'Drag a face to another group, or click it.'}
+        </p>
+      )}
     </section>
   );
 };

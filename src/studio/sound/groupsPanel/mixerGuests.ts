@@ -55,3 +55,10 @@ export const useMixerGuests = (): { guests: MixerGuest[]; groups: GuestGroup[]; 
     return { guests, groups: listGuestGroups(state), state };
   }, [channels, relays, system, remoteProduction, stored, groupGuests]);
 };
+
+/** Whether viewers hear somebody who waits at the door as soon as they are let in. */
+export const useIsHeardOnceLetIn = (relayId: string): boolean => {
+  const { isHeardOnceLetIn } = useSound();
+  const groups = useGuestGroupState();
+  return useStudio((state) => isHeardOnceLetIn(relayId, state, groups));
+};

@@ -1,7 +1,15 @@
 import { type Store, watchFields } from '../../../store';
 import { isLayerOn } from '../../composition';
 import type { OnAir } from '../../program';
-import { type GuestRelay, isAdmitted, isContributor, isSharedScreen, isSilentAttendee, partOf } from '../../remote';
+import {
+  type GuestRelay,
+  isAdmitted,
+  isContributor,
+  isSharedScreen,
+  isSilentAttendee,
+  partOf,
+  withFields,
+} from '../../remote';
 import { type StudioState, watchShowStart } from '../../runtime';
 import { isMicLikeChannel } from '../channels';
 import { showOf } from '../guard/unheardVoice';
@@ -13,6 +21,7 @@ import {
   computeGroupSends,
   type GroupedGuest,
   type GuestGroupState,
+  isGroupOnAir,
   resolveGuestGroup,
   STAGE_GROUP_ID,
 } from './guestGroups';
@@ -40,8 +49,25 @@ export const guestsByGroup = (situation: Situation, groups: GuestGroupState, use
     const guestId = guestIdOfBus(bus);
     const relay = relays.find((one) => busKeyOf(one) === guestId);
     if (!guestId || (relay && (!isAdmitted(relay) || isSilentAttendee(relay)))) return [];
+    if (relay && partOf(relay, situation) === 'elsewhere') return [];
     return { bus, group: groupOf(bus, relay) };
   });
+};
+
+/** Whether viewers hear somebody who waits at the door as soon as they are let in. */
+export const isHeardOnceLetIn = (
+  relayId: string,
+  situation: Situation,
+  groups: GuestGroupState,
+  userId: string,
+): boolean => {
+  const relays = situation.relays
+    .filter(({ id }) => id === relayId)
+    .map((relay) => withFields(relay, { admissionStatus: 'approved' }));
+  // Without channels, nobody else is listed.
+  return guestsByGroup({ ...situation, relays, channels: {} }, groups, userId).some(({ group }) =>
+    isGroupOnAir(groups, group),
+  );
 };
 
 /** In a webinar, a group that was taken off the broadcast silences nobody: whoever is on stage is heard. */
@@ -142,7 +168,8 @@ export const followGuestGroups = ({ store, groups, onAir, hideGuest, userId, has
     /** By the operator's hand. Whoever goes backstage during a show also leaves the picture. */
     moveGuest: (bus: string, group: string): void => {
       const relay = store.getState().relays.find((one) => busOf(one) === bus);
-      if (relay && group === BACKSTAGE_GROUP_ID && groups.getState().seen.includes(bus)) hideGuest(relay.id);
+      const isSeen = showOf(store.getState()) !== undefined && groups.getState().seen.includes(bus);
+      if (relay && isSeen && group === BACKSTAGE_GROUP_ID) hideGuest(relay.id);
       groups.move(bus, group);
     },
     dispose: () => {

@@ -8,7 +8,7 @@ import { createDefaultStudioState } from '../../studioState';
 import type { ChannelMap } from '../channels';
 import { planBroadcastRoutes } from '../graph/routes';
 import type { SoundInput } from '../graph/soundInputs';
-import { followGuestGroups } from './groupRouting';
+import { followGuestGroups, isHeardOnceLetIn } from './groupRouting';
 import { createGuestGroupStore } from './guestGroupStore';
 
 const BUS = 'guest:ana';
@@ -91,6 +91,13 @@ const openStudio = () => {
         if (store.getState().isStartingVero) patch(store, { isStartingVero: false, isVero: true });
       }
     },
+    /** Somebody else is on stage. */
+    isPromised: () => {
+      page.groups.move('guest:ben', 'stage');
+      const channels = { 'guest:ben': { gain: 75, muted: false, type: 'guest', sourceId: 'ben' } } as ChannelMap;
+      const relays = store.getState().relays.map((relay) => ({ ...relay, admissionStatus: 'pending' }) as GuestRecord);
+      return isHeardOnceLetIn(ana.id, { ...store.getState(), channels, relays }, page.groups.getState(), 'me');
+    },
     isHeard: () => {
       const { channels, relays } = store.getState();
       const inputs = new Map([[BUS, { id: BUS } as SoundInput]]);
@@ -119,6 +126,7 @@ test.each([
   'to Backstage, GO VERO, in',
   'GO VERO, in, out, to Backstage, in',
   'GO VERO, in, to Backstage, in',
+  'REC, in, REC off, to Backstage, REC',
   'GO VERO, in, Broadcast off, to On stage',
   'GO VERO, in, Broadcast on, On stage NOT VERO, On stage VERO',
   'auto-approved, GO VERO, in',
@@ -151,4 +159,15 @@ test.each([
   const studio = openStudio();
   await studio.run(script);
   expect(studio.isHeard()).toBe(false);
+});
+
+test.each([
+  { script: 'GO VERO', isPromised: false },
+  { script: 'link On stage, GO VERO', isPromised: true },
+  { script: 'link On stage, auto-approved, GO VERO', isPromised: false },
+  { script: 'GO VERO, in, out', isPromised: true },
+])('at the door after "$script", she will be heard as soon as she is let in: $isPromised', async (given) => {
+  const studio = openStudio();
+  await studio.run(given.script);
+  expect(studio.isPromised()).toBe(given.isPromised);
 });

@@ -103,6 +103,30 @@ test('a webinar uses the computer sound that is already open, and a sound that s
   expect(channel()?.error).toContain('stopped');
 });
 
+test("after a start in the webinar, Studio's own production has its computer sound again, and the webinar has none", async () => {
+  const tools = createTools();
+  tools.store.update((state) => withSystem(state, 'varbinar'));
+  const { restoreSystemAudio, tellState } = createComputerSound({
+    ...tools,
+    capture: async () => ({ id: 'all', stop: () => {} }) as SoundInput,
+  });
+  const channel = () => tools.channels.get('Computer Sound');
+  const changeTo = (system: StudioSystem) => {
+    tools.store.update((state) => withSystem(state, system));
+    tellState();
+  };
+  restoreSystemAudio();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(channel()).toBeUndefined();
+  changeTo('studio');
+  expect(channel()).toMatchObject({ sourceId: 'all', connected: true, error: undefined });
+
+  tools.channels.remove('Computer Sound');
+  changeTo('varbinar');
+  changeTo('studio');
+  expect(channel()).toBeUndefined();
+});
+
 test('if the sound server starts late, computer sound comes back by itself', async () => {
   let hasServer = false;
   const tools = createTools();

@@ -44,6 +44,8 @@ export const createComputerSound = ({
   let wish: object | undefined;
   /** The production for which the operator chose what the browser shares. */
   let sharedFor: StudioSystem | undefined;
+  /** The start was in the webinar, so Studio's own production still lacks the channel. */
+  let isOwed = false;
   const isWanted = (mine: object) => mine === wish && !tools.ended.aborted;
   // A page that takes over a show has the channel, but a browser shares the sound only after a press.
   if (!capture) channels.update(CHANNEL, { error: NO_LONGER_SHARED });
@@ -70,6 +72,10 @@ export const createComputerSound = ({
 
   /** Updates the channel of the open production, if it has one. */
   const tellState = () => {
+    if (isOwed && store.getState().system === 'studio') {
+      isOwed = false;
+      if (wish) return putChannel();
+    }
     if (!channels.get(CHANNEL)?.connected) return;
     if (!capture && inputs.get(CHANNEL) && sharedFor !== store.getState().system) {
       wish = undefined;
@@ -113,8 +119,9 @@ export const createComputerSound = ({
     restoreSystemAudio: (isTakingOver = false) => {
       const mine = {};
       wish = mine;
+      isOwed = !isTakingOver && store.getState().system === 'varbinar';
       // A page that takes over a show already has the channels that were on air, and must not add this one.
-      if (isTakingOver ? channels.get(CHANNEL) : store.getState().system !== 'varbinar') putChannel();
+      if (isTakingOver ? channels.get(CHANNEL) : !isOwed) putChannel();
       open(mine).then(
         (input) => input && arm(mine, input),
         () => isWanted(mine) && lose(mine),

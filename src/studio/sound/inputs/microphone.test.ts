@@ -112,6 +112,32 @@ test.each([
   expect([open(), ...says()]).toEqual([['line'], undefined, undefined]);
 });
 
+test('an unplugged microphone is known by its name when it comes back under another id', async () => {
+  const { unplug, scan, open } = await deskWithMicrophone();
+  unplug('headset');
+  await scan('line');
+  await scan('line', 'headset (2)');
+  await vi.waitFor(() => expect(open()).toEqual(['headset (2)']));
+});
+
+test.each([
+  ['the chosen microphone, muted', 'line', ['line'], true],
+  ['none that nobody has chosen', '', [], false],
+])('after a stand-in is unplugged, the Mic takes %s', async (_what, chosen, opened, muted) => {
+  const { store, unplug, scan, open } = await deskWithMicrophone();
+  patch(store, {
+    chosenMicrophone: { deviceId: chosen, label: chosen },
+    channels: { Mic: { gain: 75, muted: false } },
+  });
+  await scan('headset');
+  unplug('headset');
+  await scan();
+  // Browser and sound server report the same device.
+  await Promise.all([scan('line'), scan('line')]);
+  expect([open(), store.getState().channels.Mic?.muted]).toEqual([opened, muted]);
+  expect(store.getState().noticeModal?.title).toBe(chosen ? undefined : 'Microphone Disconnected');
+});
+
 test('in a browser the microphone opens once the operator has allowed it, and not before', async () => {
   const { microphone, open } = await deskWithMicrophone();
   microphone.stopMicrophone();

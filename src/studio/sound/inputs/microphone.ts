@@ -8,7 +8,7 @@ import {
   isDeviceBusyError,
   wantedMicrophone,
 } from '../../capture';
-import { type ChosenDevice, patch, watch } from '../../runtime';
+import { type ChosenDevice, patch, type StudioState, watch } from '../../runtime';
 import { MICROPHONE_CHANNEL as MIC, UNITY_FADER } from '../channels';
 import { deviceInput } from '../graph/soundInputs';
 import { isFirstUseOfInput, microphoneConstraints, readAudioProcessingSettings } from './audioProcessing';
@@ -36,6 +36,12 @@ const TAKEN = 'This microphone is in use as another input. Choose another one in
  * id, there has been none yet: the first one that appears is used.
  */
 type Lost = ChosenDevice & { error: string; isAway?: boolean };
+
+/** If the lost microphone only stood in for the chosen one, that one may take its place. */
+const otherInPlaceOf = ({ deviceId, isAway }: Lost, state: StudioState): DeviceEntry | undefined => {
+  if (!deviceId) return freeMicrophones(state)[0];
+  return isAway && state.chosenMicrophone.deviceId ? wantedMicrophone(state) : undefined;
+};
 
 type Given = InputTools & {
   guard: RouteGuard;
@@ -184,7 +190,8 @@ export const createMicrophone = (given: Given) => {
     if (isOther && isMuted) void startMicrophone(wanted.deviceId);
     if (!isOther || isMuted) return notices.closeNoticeModal(OTHER_IS_USED);
     const text = otherMicrophoneUsed(state);
-    if (hasCome && text) notices.showNoticeModal({ title: OTHER_IS_USED, text });
+    // A dialog would cover the key that it asks for.
+    if (hasCome && text) notices.showNoticeModal({ title: OTHER_IS_USED, text, isInCorner: true });
   };
   given.ended.addEventListener(
     'abort',
@@ -219,14 +226,20 @@ export const createMicrophone = (given: Given) => {
     followDevices: (microphones: readonly DeviceEntry[]) => {
       followWanted();
       if (!lost || openTrack()) return;
-      const { deviceId } = lost;
-      const found = deviceId ? findChosen(microphones, lost) : freeMicrophones(store.getState())[0];
+      const state = store.getState();
+      const same = lost.deviceId ? findChosen(microphones, lost) : undefined;
+      const found = same ?? otherInPlaceOf(lost, state);
       if (!found) return reportUnplugged(lost);
       if (!lost.isAway) return;
       lost.isAway = false;
       notices.closeNoticeModal(DISCONNECTED.title);
-      if (deviceId) return void bringBack(lost);
-      // The operator has not chosen this microphone, so it starts muted.
+      if (same) {
+        lost.deviceId = same.deviceId;
+        return void bringBack(lost);
+      }
+      // Nobody expects to be heard through another microphone, so it starts muted. The lost one is given up: the next
+      // scan may come before this one is open, and must not report it again.
+      lost = undefined;
       channels.update(MIC, { muted: true });
       void startMicrophone(found.deviceId);
     },

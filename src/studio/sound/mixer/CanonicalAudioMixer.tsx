@@ -1,5 +1,5 @@
 import './mixer.css';
-import type { CSSProperties } from 'react';
+import { type CSSProperties, useRef } from 'react';
 import { classes, MixerStrip } from '../../../ui';
 import { MASTER_CHANNEL } from '../channels';
 import { GuestGroupsPanel } from '../groupsPanel/GuestGroupsPanel';
@@ -63,12 +63,15 @@ type DeskProps = MixerProps & DeskActions & { density: 'workspace' | 'full' };
 export const CanonicalAudioMixer = ({ density, onRemoveInput, onOpenGuestRoom, ...mixer }: DeskProps) => {
   const { guests, groups } = useMixerGuests();
   const { model, monitoring, controller } = mixer;
-  const isGuestTalking = () =>
+  const desk = useRef<HTMLDivElement>(null);
+  // The hint makes the faders of a low mixer shorter, so it waits until the pointer has left them.
+  const isHintDue = () =>
+    !desk.current?.matches(':hover') &&
     model.inputs.some(({ key, ownBus }) => ownBus && controller.readLevel(key).level > TALKING_LEVEL);
   // The broadcast and each group have a key, three in a row. The Master has none, but leaves the same space free.
   const sendRows = { '--send-rows': Math.ceil((1 + groups.length) / 3) } as CSSProperties;
   return (
-    <div className="mixer-desk" data-press-once>
+    <div ref={desk} className="mixer-desk" data-press-once>
       <div className="mixer-desk__channels">
         <section
           className={classes('mixer', density === 'full' && 'mixer--full')}
@@ -80,7 +83,7 @@ export const CanonicalAudioMixer = ({ density, onRemoveInput, onOpenGuestRoom, .
           ))}
           <MasterStrip {...mixer} />
         </section>
-        <MonitorHint monitoring={monitoring} controller={controller} isGuestTalking={isGuestTalking}>
+        <MonitorHint monitoring={monitoring} controller={controller} hasGuests={guests.length > 0} isDue={isHintDue}>
           <SendsHint hasGuests={guests.length > 0} />
         </MonitorHint>
       </div>

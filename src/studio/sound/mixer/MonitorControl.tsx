@@ -28,15 +28,15 @@ export const MonitorKey = ({ monitoring, controller }: Props) => {
   );
 };
 
-type HintProps = Props & { isGuestTalking: () => boolean; children: ReactNode };
+type HintProps = Props & { hasGuests: boolean; isDue: () => boolean; children: ReactNode };
 
 /** Once a guest has talked whom the operator does not hear, a hint takes the place of the `children`. */
-export const MonitorHint = ({ monitoring, controller, isGuestTalking, children }: HintProps) => {
+export const MonitorHint = ({ monitoring, controller, hasGuests, isDue, children }: HintProps) => {
   const { enabled, canEnable } = monitoring;
   const [isHinting, setHinting] = useState(false);
   useTicks(LISTENS_EVERY_MS, () => {
-    const isUseful = !enabled && canEnable && performance.now() >= hintRestsUntil;
-    setHinting(isUseful && (isHinting || isGuestTalking()));
+    const isUseful = hasGuests && !enabled && canEnable && performance.now() >= hintRestsUntil;
+    setHinting(isUseful && (isHinting || isDue()));
   });
   const rest = (forMs: number) => {
     hintRestsUntil = performance.now() + forMs;
@@ -46,7 +46,7 @@ export const MonitorHint = ({ monitoring, controller, isGuestTalking, children }
   return (
     <div className="monitor-hint" role="status">
       <Icon of={Headphones} />
-      <span className="grow">Turn on Monitor to hear your guests</span>
+      <span className="grow cut">Turn on Monitor to hear your guests</span>
       <Button size="s" kind="main" onClick={() => controller.setMonitoring(true)}>
         Turn on
       </Button>

@@ -13,7 +13,8 @@ const relays = ['Eva', 'Tom', 'Phone'].map(
   (name) => ({ id: name, contributionId: name, name, ownerDevice: name === 'Phone' }) as RelayRecord,
 );
 const everybody = ['master', ...relays.map(({ id }) => `guest:${id}`)];
-const allHear = { Mic: { sends: everybody, isHeldBack: false, isInPreview: false } };
+const sound = { sends: everybody, isHeldBack: false, isInPreview: false };
+const allHear = { Mic: sound, desk: sound };
 
 test.each<[what: string, channels: ChannelMap, more: Partial<StudioState>, says: string | undefined]>([
   ['all is well', { Mic: open }, { isVero: true }, undefined],
@@ -42,6 +43,12 @@ test.each<[what: string, channels: ChannelMap, more: Partial<StudioState>, says:
     { Mic: { ...muted, error: 'Gone.' }, desk },
     {},
     'No microphone is connected. “USB Desk” is on.',
+  ],
+  [
+    'Vero is muted, and the computer has only a desk',
+    { Mic: { ...muted, error: 'Gone.' }, desk, Master: muted },
+    { isVero: true },
+    'Vero is muted. Eva and Tom still hear the room.',
   ],
   [
     'the desk is unplugged',

@@ -31,13 +31,14 @@ const guestsInEarshot = ({ channels, relays }: StudioState, heard: HeardChannels
 export const soundAlertOf = (state: StudioState, heard: HeardChannels): string | undefined => {
   const { channels, microphones, selectedMicrophoneId, outputMonitoring } = state;
   const mic = channels[MICROPHONE_CHANNEL];
+  // First, because people speak freely now. A desk may carry their voices while the Mic has no device.
+  const guests = channels[MASTER_CHANNEL]?.muted ? guestsInEarshot(state, heard) : [];
+  if (guests.length > 0)
+    return `Vero is muted. ${NAMES.format(guests)} still ${guests.length === 1 ? 'hears' : 'hear'} the room.`;
   if (isMicrophoneLost(mic))
     return isListed(microphones, selectedMicrophoneId)
       ? mic?.error
       : `No microphone is connected. ${othersOn(channels) || NOBODY}`;
-  const guests = channels[MASTER_CHANNEL]?.muted ? guestsInEarshot(state, heard) : [];
-  if (guests.length > 0)
-    return `Vero is muted. ${NAMES.format(guests)} still ${guests.length === 1 ? 'hears' : 'hear'} the room.`;
   if (mic?.muted && listenersOf(state) === 'audience')
     return `Your microphone is muted. ${othersOn(channels) || NOBODY}`;
   return otherMicrophoneUsed(state) ?? outputMonitoring.message;

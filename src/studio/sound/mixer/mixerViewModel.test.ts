@@ -1,12 +1,16 @@
 import { expect, test } from 'vitest';
+import type { ProductionRecord } from '../../../../bridge/guests/production';
 import type { RelayRecord } from '../../remote';
 import { channelsWithoutSolo, settleSolo } from '../model/solo';
 import { buildMixerViewModel, formatDb } from './mixerViewModel';
 import { formatVolumeDb } from './SourceVolumeControl';
 
+const own = { system: 'studio', remoteProduction: null } as const;
+
 test('strips have their order and titles, and only inputs that the operator added can be removed', () => {
   const channel = (type: string) => ({ gain: 75, muted: false, type, removable: true });
   const { inputs } = buildMixerViewModel({
+    ...own,
     relays: [],
     channels: {
       Master: channel('master'),
@@ -44,7 +48,7 @@ test('the mixer says who hears a source now, and shows its own mute during a sol
     Screen: { sends: ['master'], isHeldBack: false, isInPreview: false },
   };
   const stripsOf = (now: typeof channels) =>
-    buildMixerViewModel({ channels: now, relays: relays as RelayRecord[] }, heard).inputs;
+    buildMixerViewModel({ ...own, channels: now, relays: relays as RelayRecord[] }, heard).inputs;
   const facts = stripsOf(channelsWithoutSolo(channels)).map((strip) => [
     strip.title,
     strip.offBecause,
@@ -62,6 +66,27 @@ test('the mixer says who hears a source now, and shows its own mute during a sol
     [true, false],
     [true, false],
   ]);
+});
+
+test('the mixer lists nobody of a webinar that another Studio holds', () => {
+  const guest = (name: string) => ({ gain: 75, muted: false, type: 'guest', sourceId: name, label: name });
+  const relays = [
+    { id: 'ada', contributionId: 'ada', audioChannelName: 'guest:ada', sourceType: 'mobile-device' },
+    {
+      id: 'bo',
+      contributionId: 'bo',
+      audioChannelName: 'guest:bo',
+      sourceType: 'mobile-device',
+      webinarRole: 'speaker',
+    },
+  ] as RelayRecord[];
+  const { inputs, buses } = buildMixerViewModel({
+    system: 'studio',
+    remoteProduction: { id: 'p', webinar: { enabled: true, state: 'open' } } as ProductionRecord,
+    channels: { 'guest:ada': guest('Ada'), 'guest:bo': guest('Bo') },
+    relays,
+  });
+  expect([inputs.map(({ title }) => title), buses.map(({ label }) => label)]).toEqual([['Ada'], ['Master', 'Ada']]);
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import { guestNameOf } from '../../remote';
+import { guestNameOf, partOf } from '../../remote';
 import type { StudioState } from '../../runtime';
 import {
   COMPUTER_SOUND_CHANNEL,
@@ -11,7 +11,7 @@ import {
   UNITY_FADER,
 } from '../channels';
 import { type HeardChannels, reachesViewers } from '../graph/routes';
-import { isPhoneGuestChannelMuted } from '../guests/guestRelays';
+import { isPhoneGuestChannelMuted, relayOfChannel } from '../guests/guestRelays';
 import { activeGuestKeys } from '../guests/relayChannels';
 import { clampFader, faderToDb } from '../model/gainLaw';
 import { routedChannels } from '../model/routedChannels';
@@ -88,11 +88,14 @@ const offBecause = (
 
 /** Everything that a mixer shows except the levels, which never go through React. */
 export const buildMixerViewModel = (
-  { channels, relays }: Pick<StudioState, 'channels' | 'relays'>,
+  state: Pick<StudioState, 'channels' | 'relays' | 'system' | 'remoteProduction'>,
   heard: HeardChannels = {},
 ) => {
+  const { channels } = state;
+  const elsewhere = state.relays.filter((relay) => partOf(relay, state) === 'elsewhere');
+  const relays = state.relays.filter((relay) => !elsewhere.includes(relay));
   const shown = Object.entries(channels)
-    .filter(([name]) => name !== MASTER_CHANNEL && !isBrowserTabAudioLabel(name))
+    .filter(([name]) => name !== MASTER_CHANNEL && !isBrowserTabAudioLabel(name) && !relayOfChannel(elsewhere, name))
     .sort(([a], [b]) => compareChannelNames(a, b));
   const routed = routedChannels(Object.fromEntries(shown), relays);
   const plan = computeAudioRouting(routed, activeGuestKeys(relays));

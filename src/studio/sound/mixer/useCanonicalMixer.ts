@@ -37,7 +37,12 @@ export const useMonitoring = () =>
 export const useCanonicalMixer = () => {
   const channels = useStudio((state) => state.channels);
   const relays = useStudio((state) => state.relays);
+  const system = useStudio((state) => state.system);
+  const remoteProduction = useStudio((state) => state.remoteProduction);
   const heard = useStore(useSound().heard, (all) => all);
-  const model = useMemo(() => buildMixerViewModel({ channels, relays }, heard), [channels, relays, heard]);
+  const model = useMemo(
+    () => buildMixerViewModel({ channels, relays, system, remoteProduction }, heard),
+    [channels, relays, system, remoteProduction, heard],
+  );
   return { model, monitoring: useMonitoring(), controller: useMixerController() };
 };

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
-import { TAKES_KEYS } from '../../../ui';
+import { RECORDS_KEYS, TAKES_KEYS } from '../../../ui';
 import { activeScriptOf, type Teleprompter, useTeleprompter } from '../createTeleprompter';
 
 const changeSpeed = ({ state, setSettings }: Teleprompter, by: number) =>
@@ -40,7 +40,7 @@ export const usePageKeys = () => {
     const state = teleprompter.state.getState();
     const isRead = state.isPresented || (state.isOpen && !state.draft);
     if (!pages || !isRead || !activeScriptOf(state) || event.ctrlKey || event.metaKey || event.altKey) return;
-    if (event.target instanceof Element && event.target.closest(TAKES_KEYS)) return;
+    if (event.target instanceof Element && event.target.closest(`${TAKES_KEYS}, ${RECORDS_KEYS}`)) return;
     take(event);
     turnPage(teleprompter, pages);
   });

@@ -1,6 +1,7 @@
 import { Camera, CameraOff, EllipsisVertical, Mic, MicOff } from 'lucide-react';
 import { memo, type ReactNode, useState } from 'react';
 import { Chip, IconButton, type MenuEntry, Row, RowKeys, useMenu, usePopover } from '../../../ui';
+import { hearingProblem } from '../../guests';
 import { shareRelayId } from '../../remote';
 import { useStudio } from '../../runtime';
 import { useWebinar } from '../createWebinar';
@@ -133,6 +134,7 @@ export const PersonRow = memo(({ person, sub, children }: PersonRowProps) => {
   const profile = usePopover(`${name}'s profile`, () => <ProfileCard person={person} />);
   const [manageButton, setManageButton] = useState<HTMLElement | null>(null);
   const spotlight = useSpotlight(person.id);
+  const unheard = useStudio((state) => hearingProblem(state, person.id));
   const { buttonProps, openAtPointer, menu } = usePersonMenu(person, spotlight, () => profile.openAt(manageButton));
   const badge = spotlight.badge || ROLE_WORDS[role];
   return (
@@ -151,7 +153,7 @@ export const PersonRow = memo(({ person, sub, children }: PersonRowProps) => {
           {!children && <MediaKeys person={person} />}
           <IconButton ref={setManageButton} icon={EllipsisVertical} label={`Manage ${name}`} {...buttonProps} />
         </RowKeys>
-        <Problem text={error} className="person__error" />
+        <Problem text={error || unheard} className="person__error" />
       </Row>
       {menu}
       {profile.popover}

@@ -17,12 +17,13 @@ export const createPeopleActions = ({ store, guests: { actions } }: Given) => {
   const find = (id: string) => store.getState().relays.find((relay) => relay.id === id);
   const room = () => store.getState().remoteProduction?.webinar;
 
-  const mute = (id: string) =>
+  /** Guests in a browser close their microphone and may open it again. For others, the server holds the sound back. */
+  const close = (id: string, decide: () => Promise<void>) =>
     told(
-      actions.closeMicrophone(id, () => actions.setParticipantWebinar(id, { closeMic: true })),
-      // Guests in a browser close their microphone and may open it again. For others, the server holds the sound back.
+      actions.closeMicrophone(id, decide),
       ...(find(id)?.webClient ? [] : [actions.setRemoteContributionAudioMuted(id, true)]),
     );
+  const mute = (id: string) => close(id, () => actions.setParticipantWebinar(id, { closeMic: true }));
   /** Opens whatever the host had closed for them. */
   const bringOnStage = (id: string, role: 'speaker' | 'cohost' = 'speaker') =>
     told(actions.setParticipantWebinar(id, { role, canUnmute: true }).then(() => actions.openAll(id)));
@@ -55,12 +56,10 @@ export const createPeopleActions = ({ store, guests: { actions } }: Given) => {
     bringOnStage: (id: string) => bringOnStage(id),
     /** Takes them off the air first, picture and sound, whatever the service answers. */
     moveToAttendees: (id: string) =>
-      told(
-        actions.closeMicrophone(id, async () => {
-          await actions.setRelayStage(id, 'hidden');
-          await actions.setParticipantWebinar(id, { role: 'attendee', closeMic: true });
-        }),
-      ),
+      close(id, async () => {
+        await actions.setRelayStage(id, 'hidden');
+        await actions.setParticipantWebinar(id, { role: 'attendee', closeMic: true });
+      }),
     makeCohost: (id: string) => bringOnStage(id, 'cohost'),
     allowShare: (id: string, canShare: boolean) => told(actions.setParticipantWebinar(id, { canShare })),
     lowerHand: (id: string) => told(actions.setParticipantWebinar(id, { lowerHand: true })),

@@ -17,13 +17,12 @@ import type { MouseEvent } from 'react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { useStore } from '../../../store';
 import { Button, ElapsedClock, useMenu, usePopover } from '../../../ui';
-import { GoVeroButton, sentTitle } from '../../broadcast';
+import { asBegun, GoVeroButton, sentTitle } from '../../broadcast';
 import { useCapture } from '../../capture';
-import { isLayerSeen } from '../../composition';
 import { hasSelectedTarget, hubDestinationName } from '../../destinations';
 import { isWebinarOpen } from '../../guests';
 import { useRecording } from '../../recording';
-import { isHoldingWebinar, type StudioState, useStudio, useStudioStore } from '../../runtime';
+import { isBroadcasting, isHoldingWebinar, type StudioState, useStudio, useStudioStore } from '../../runtime';
 import { useCanvas } from '../../scenes';
 import { useStudioUi } from '../../selection';
 import { SoundAlert } from '../../sound';
@@ -57,12 +56,13 @@ const ShareKey = () => {
   const { beginRelink, openScreenSourcePicker } = useCapture().actions;
   const { getScreenShareStream, toggleScreenShareVisibility } = useCanvas().actions;
   const { showNewScreen } = useWebinar().actions;
-  const shown = useStudio(({ screenShares }) => latestShare(screenShares.filter(isLayerSeen), getScreenShareStream));
+  const last = useStudio(({ screenShares }) => latestShare(screenShares, getScreenShareStream));
   const shared = () => latestShare(store.getState().screenShares, getScreenShareStream);
   const share = () => void openScreenSourcePicker('screenShare');
   const replace = async () => {
-    const slotId = shared()?.id;
-    if (!slotId) return share();
+    const { id: slotId, visible } = shared() ?? {};
+    // In the place of a hidden screen, the new one would be hidden, too.
+    if (!slotId || !visible) return share();
     const before = getScreenShareStream(slotId);
     beginRelink({ kind: 'screen', slotId, replace: true });
     await openScreenSourcePicker('screenShare');
@@ -74,8 +74,8 @@ const ShareKey = () => {
     { label: 'Add another screen', onSelect: share },
     {
       label: 'Hide last screen',
-      isDisabled: !shown,
-      onSelect: () => shown && toggleScreenShareVisibility(shown.id),
+      isDisabled: !last?.visible,
+      onSelect: () => last && toggleScreenShareVisibility(last.id),
     },
   ]);
   const press = (event: MouseEvent) => (shared() ? buttonProps.onClick(event) : share());
@@ -152,8 +152,9 @@ const RecordKey = () => {
 };
 
 const whereTo = (state: StudioState): string => {
-  const names = state.destinations.filter(({ enabled }) => enabled).map(hubDestinationName);
-  const title = sentTitle(state);
+  const shown = isBroadcasting(state) ? asBegun(state) : state;
+  const names = shown.destinations.filter(({ enabled }) => enabled).map(hubDestinationName);
+  const title = sentTitle(shown);
   return [names.join(', '), title && `“${title}”`].filter(Boolean).join(' · ');
 };
 

@@ -19,6 +19,7 @@ type StreamHealthCardProps = {
 };
 
 const UPLOAD_MEANS = 'Your upload right now.';
+const DROPPED_MEANS = 'Frames that viewers did not get, also because this computer was too busy to make them.';
 
 /** Leaves room above the highest value, and below zero for the minute marks. */
 const rangeOf = (values: readonly number[]): [number, number] => {
@@ -64,6 +65,7 @@ export const StreamHealthCard = ({ isVero, networkHealth, metrics, history }: St
     <Term
       name="Dropped frames"
       text={formatDroppedFrames({ isVero, ...metrics })}
+      tip={DROPPED_MEANS}
       curve={history && (isVero ? history.dropPercent : [])}
       isWrong={areDropsVisible({ isVero, ...metrics }, history?.dropPercent)}
     />

@@ -16,7 +16,7 @@ import { BackstageNotice, CameraOffNotice, JoinRequest, ShareRequest } from '../
 import { useRecording } from '../../recording';
 import { openNotices, type StudioNotice, useNotices, useStudio } from '../../runtime';
 import { useStudioUi } from '../../selection';
-import { TimesUpNotice } from '../../webinar';
+import { TimesUpNotice, UnreachedRoomNotice } from '../../webinar';
 import { CornerNotice, NoticeModalHost } from '../cards';
 
 type ShownNoticeProps = { notice: StudioNotice; in: typeof CornerNotice | typeof NoticeModalHost };
@@ -62,6 +62,7 @@ export const ShowNotices = ({ isAlone = false }: { isAlone?: boolean }) => {
     <>
       <GapNotice />
       <RecoveryBanner />
+      <UnreachedRoomNotice />
       <StreamWarning />
       <EmptyVeroAlert />
       <NotOnVero />

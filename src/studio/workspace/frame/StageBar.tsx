@@ -35,11 +35,14 @@ export const useBusTally = (bus: Bus): Tally | undefined => {
   });
 };
 
+/** In Vero Mode, both monitors are marked alike. The names tell which of them viewers get, and which is edited. */
 export const StageTab = ({ bus }: { bus: Bus }) => {
   const tally = useBusTally(bus);
+  const isVero = useStudio((state) => isVeroMonitor(bus, state));
+  const name = isVero ? 'Vero' : 'Preview → Vero';
   return (
     <Chip tally={tally} isLit={tally === 'air'}>
-      {tally === 'next' ? 'Preview' : 'Vero'}
+      {tally === 'next' ? 'Preview' : name}
     </Chip>
   );
 };

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { emptyComposition } from '../../composition';
+import { emptyComposition, type RemoteSource } from '../../composition';
 import { inviteSlotId, type RelayRecord } from '../../remote';
 import { createNotices, createStore, type StudioState } from '../../runtime';
 import { type Confirmation, createWorkspaceUi } from '../../selection';
@@ -64,6 +64,12 @@ test.each<[Confirmation, Partial<StudioState>, RegExp]>([
     { about: 'source', selectionKey: 'overlay:chatBox' },
     { sources: { chatBox: { enabled: true, visible: true } } as unknown as StudioState['sources'] },
     /^“Chat box”.*Undo brings it back/,
+  ],
+  // The guest stays, and goes on sharing it.
+  [
+    { about: 'source', selectionKey: 'remote:screen' },
+    { remoteSources: [{ ...box, id: 'screen', name: 'Slides', relayId: 'production:ana:share' }] as RemoteSource[] },
+    /deleted from the canvas\. Undo cannot bring it back\.$/,
   ],
   [{ about: 'all-scenes' }, { scenes: scenes('a') }, /^The scene in/],
   [{ about: 'all-scenes' }, { scenes: scenes('a', 'b', 'c') }, /^All 3 scenes in/],

@@ -7,6 +7,7 @@ import {
   isContributor,
   isGuestGone,
   isOpenInvite,
+  isScreenRelayId,
   isSharedScreen,
   type RelayRecord,
 } from '../../remote';
@@ -120,7 +121,7 @@ const deletableGuestOf = (
   return {
     name,
     undoable: false,
-    ends: isLast && (isEncoder ? 'input' : 'guest'),
+    ends: isLast && !isScreenRelayId(relayId) && (isEncoder ? 'input' : 'guest'),
     remove: ({ guests }) => (isLast ? guests.revokeRemoteCameraSlot(relayId) : guests.removeRemoteSource(id)),
   };
 };

@@ -1,4 +1,4 @@
-import { MODAL_DIALOG } from '../../../ui';
+import { MODAL_DIALOG, RECORDS_KEYS } from '../../../ui';
 import { isCanvasInView } from '../../editor';
 import { type HotkeyActionId, isExternalHotkey } from './hotkeyActions';
 import { HOTKEYS_CHANGED, HOTKEYS_KEY, loadHotkeyBindings } from './hotkeyBindings';
@@ -27,8 +27,7 @@ export const createStudioHotkeys = ({ handlers, record }: Given) => {
   };
 
   const press = (event: KeyboardEvent) => {
-    // Settings records the keys of a shortcut, which must not run it.
-    if (event.target instanceof Element && event.target.closest('[data-records-keys]')) return;
+    if (event.target instanceof Element && event.target.closest(RECORDS_KEYS)) return;
     const isEscape = event.key === 'Escape' || event.code === 'Escape';
     const actionId = resolveHotkeyAction(event, bindings, {
       editableTarget: isEditableHotkeyTarget(event.target),

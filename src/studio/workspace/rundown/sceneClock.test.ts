@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore, patch } from '../../../store';
 import { emptyComposition } from '../../composition';
+import type { Media } from '../../media';
 import type { OnAir } from '../../program';
 import type { StudioState } from '../../runtime';
 import { createCanvas, createCanvasPreviews } from '../../scenes';
@@ -45,7 +46,16 @@ const productionWith = (fields: Partial<StudioState> = {}, isTakenOver = false) 
     return () => clearTimeout(timer);
   };
   let isEditingText = false;
-  const given = { setActiveScene, takeProgram, takeScene, isTakenOver, runAfter, isEditingText: () => isEditingText };
+  const films: ReturnType<Media['filmsOnVero']> = [];
+  const given = {
+    setActiveScene,
+    takeProgram,
+    takeScene,
+    filmsOnVero: () => films,
+    isTakenOver,
+    runAfter,
+    isEditingText: () => isEditingText,
+  };
   const clock = createSceneClock({ store, onAir, previews, page, storage, ...given });
   return {
     store,
@@ -59,6 +69,7 @@ const productionWith = (fields: Partial<StudioState> = {}, isTakenOver = false) 
     setActiveScene,
     takeProgram,
     taken,
+    films,
     clock,
     ...clock.actions,
     seconds: () => clock.elapsedMs() / 1000,
@@ -195,6 +206,7 @@ test.each<[steps: string, seconds: number, isRunning: boolean]>([
   ['go vero, received, given up, restart, received', 4, true],
   ['go vero, received, given up, closed, go vero', 3, false],
   ['go vero, received, given up, closed, go vero, received', 1, true],
+  ['go vero, received, given up, closed, asleep', 3, false],
   ['go vero, received, asleep', 1, false],
   ['go vero, received, asleep, restart, received', 2, true],
   ['go vero, received, end vero', 1, false],
@@ -213,6 +225,22 @@ test.each<[steps: string, seconds: number, isRunning: boolean]>([
   expect(Math.round(show.seconds())).toBe(seconds);
   await show.pass(1);
   expect(Math.round(show.seconds())).toBe(seconds + Number(isRunning));
+});
+
+test.each([
+  ['its countdown has played for 2 s', { playedSec: 2, lengthSec: 5.1 }, 3],
+  ['a long film runs behind it', { playedSec: 2, lengthSec: 60 }, 5],
+])('if %s when the show begins, a scene of 5 s ends in time with it', async (_what, film, seconds) => {
+  const show = productionWith();
+  show.takeProgram();
+  show.films.push(film);
+  patch(show.store, EVENTS['go vero']);
+  await show.pass(1);
+  patch(show.store, EVENTS.received);
+  await show.pass(seconds - 0.1);
+  expect(show.taken).toEqual(['cut a']);
+  await show.pass(0.2);
+  expect(show.taken).toEqual(['cut a', 'fade b']);
 });
 
 test('while the operator prepares another scene, the next one starts on Vero only', async () => {

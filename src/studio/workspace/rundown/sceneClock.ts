@@ -2,6 +2,7 @@ import type { RunAfter } from '../../../exactTimer';
 import { createStore, patch, type Store, watch, watchFields } from '../../../store';
 import type { Moment } from '../../broadcast';
 import { showsPeople } from '../../composition';
+import type { Media } from '../../media';
 import { createRestingHand, type OnAir, type Program, showsNothing } from '../../program';
 import { createArea, isCanvasOnVero, type StudioState, wasLostForGood, watchShowStart } from '../../runtime';
 import type { CanvasActions, CanvasPreviews } from '../../scenes';
@@ -11,13 +12,14 @@ import {
   pauseStopwatch,
   restartStopwatch,
   type Stopwatch,
-  startStopwatch,
   stoppedStopwatch,
   stopwatchElapsed,
   toggleStopwatch,
 } from './stopwatch';
 
 const AUTO_KEY = 'varnelo:rundown-auto:v1';
+/** A film that is longer than the planned time by more than this is only the background. */
+const FILM_FITS_WITHIN = 1.1;
 
 export type SceneClockState = {
   /** The scene whose time is measured. */
@@ -42,6 +44,7 @@ type Given = {
   setActiveScene: CanvasActions['setActiveScene'];
   takeProgram: Program['actions']['takeProgram'];
   takeScene: Program['takeScene'];
+  filmsOnVero: Media['filmsOnVero'];
   /** This page continues the show of one that has died. */
   isTakenOver: boolean;
   runAfter: RunAfter;
@@ -157,10 +160,21 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
   let isNewShow = false;
   /** The end of the show has stopped the clock. "Restart Broadcast" continues it. */
   let isInterrupted = false;
+  /**
+   * A countdown that was taken before GO VERO goes on. The scene's time then counts from the start of that film, so that
+   * "Auto" moves on when it ends.
+   */
+  const playedBeforeSec = (): number => {
+    const plannedSec = plannedSecIn(store.getState().scenes) ?? 0;
+    const films = given
+      .filmsOnVero()
+      .filter(({ playedSec, lengthSec }) => playedSec < plannedSec && lengthSec < plannedSec * FILM_FITS_WITHIN);
+    return Math.max(0, ...films.map(({ playedSec }) => playedSec));
+  };
   const beginShow = () => {
     isNewShow = false;
     const now = performance.now();
-    patch(clock, { showSince: now, stopwatch: startStopwatch(now) });
+    patch(clock, { showSince: now, stopwatch: { baseMs: playedBeforeSec() * 1000, runningSince: now } });
   };
   const followShow = (isOn: boolean) => {
     const { stopwatch, showSince } = clock.getState();

@@ -7,7 +7,7 @@ export type Stopwatch = {
 };
 
 export const stoppedStopwatch = (): Stopwatch => ({ baseMs: 0, runningSince: null });
-export const startStopwatch = (now: number): Stopwatch => ({ baseMs: 0, runningSince: now });
+const startStopwatch = (now: number): Stopwatch => ({ baseMs: 0, runningSince: now });
 
 export const isStopwatchRunning = ({ runningSince }: Stopwatch): boolean => runningSince !== null;
 

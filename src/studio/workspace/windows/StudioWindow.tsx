@@ -10,7 +10,7 @@ import {
   PanelErrorBoundary,
   SurfaceBarProvider,
 } from '../../../ui';
-import { isBroadcasting, isOnAir, StudioRuntimeProvider, useStudio } from '../../runtime';
+import { isBroadcasting, isOnAir, PRESSES, StudioRuntimeProvider, useStudio } from '../../runtime';
 import { WorkspaceUiProvider } from '../../selection';
 import { usePageKeys } from '../../teleprompter';
 import { ShowNotices } from '../frame/ShowNotices';
@@ -41,9 +41,9 @@ const useShortcuts = (dispatch: SharedStudio['dispatch']) =>
     return () => document.removeEventListener('keydown', press, { capture: true });
   }, [dispatch]);
 
-/** Reports the focus, since working in this window counts as using the Studio. */
-const useFocusReport = () => {
-  const { noteFocus } = useStudioWindows();
+/** Reports the focus and each press, since working in this window counts as using the Studio. */
+const useWorkReport = () => {
+  const { noteFocus, notePress } = useStudioWindows();
   const windowId = useThisWindow().descriptor?.windowId ?? '';
   useEffect(() => {
     const report = () => noteFocus(windowId, document.hasFocus());
@@ -56,6 +56,12 @@ const useFocusReport = () => {
       noteFocus(windowId, false);
     };
   }, [noteFocus, windowId]);
+  useEffect(() => {
+    for (const press of PRESSES) document.addEventListener(press, notePress, true);
+    return () => {
+      for (const press of PRESSES) document.removeEventListener(press, notePress, true);
+    };
+  }, [notePress]);
 };
 
 const ReturnToStudio = () => {
@@ -114,7 +120,7 @@ const WindowFrame = ({ place: { title, bar, menu }, children }: FrameProps) => {
 const Content = ({ row, dispatch }: { row: WindowRow } & Pick<SharedStudio, 'dispatch'>) => {
   useShortcuts(dispatch);
   usePageKeys();
-  useFocusReport();
+  useWorkReport();
   const isSending = useStudio(isBroadcasting);
   const Page = 'panel' in row ? isSending && row.onAir : row.content;
   return (

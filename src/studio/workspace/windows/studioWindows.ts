@@ -26,6 +26,7 @@ export const isVeroMonitor = ({ surface, instanceKey }: StudioWindowRegistry['wi
 /** The Studio windows besides the main one, as the host reports them. */
 export const createStudioWindows = ({ store, host, shapeOf, notices }: Given) => {
   const registry = createStore<StudioWindowRegistry>({ windows: [], displays: [] });
+  const presses = createStore(0);
   let stopFollowing: (() => void) | undefined;
   let isStarted = false;
   const focused = new Set<string>();
@@ -76,6 +77,7 @@ export const createStudioWindows = ({ store, host, shapeOf, notices }: Given) =>
 
   return {
     registry,
+    presses,
     request,
     open,
     refresh: async () => {
@@ -89,6 +91,8 @@ export const createStudioWindows = ({ store, host, shapeOf, notices }: Given) =>
       else focused.delete(windowId);
     },
     hasFocus: () => focused.size > 0,
+    /** Another Studio window reports a click or a key. */
+    notePress: () => presses.update((count) => count + 1),
     /** Whether earlier windows have been found. */
     isStarted: () => isStarted,
     actions: {

@@ -1,0 +1,49 @@
+import { renderToStaticMarkup } from 'react-dom/server';
+import { expect, test, vi } from 'vitest';
+import { createStore, patch } from '../../../store';
+import { createRuntime, StudioRuntimeProvider, type StudioState } from '../../runtime';
+import { createDefaultStudioState } from '../../studioState';
+import { createChat, useChat } from '../createChat';
+import { ChatView } from './ChatView';
+
+// Without a browser, React reads no store.
+vi.mock('react', async (load) => ({
+  ...(await load<typeof import('react')>()),
+  useSyncExternalStore: (_subscribe: unknown, read: () => unknown) => read(),
+}));
+
+test('when the last guest loses their line, what the host writes next still goes to the guests alone', () => {
+  const ana = { id: 'ana', name: 'Ana', sourceType: 'mobile-device', contributionId: 'ana' };
+  const relays = [ana as StudioState['relays'][number]];
+  const store = createStore<StudioState>({ ...createDefaultStudioState(null), isVero: true, relays });
+  const runtime = createRuntime(store);
+  const chat = createChat({
+    store,
+    bridge: { user: undefined },
+    canPost: true,
+    session: () => ({ token: '', user: null }),
+    notices: { showNoticeModal: () => {} },
+    addLog: () => {},
+    guestRoom: {
+      productionId: () => '',
+      backstage: createStore({ messages: [] }),
+      actions: { sendBackstageMessage: async () => {} },
+    },
+    program: { change: () => {} },
+    canvas: { changeHistory: () => {} },
+  });
+  runtime.open(useChat, chat);
+  const placeholder = () => {
+    const page = renderToStaticMarkup(
+      <StudioRuntimeProvider runtime={runtime}>
+        <ChatView />
+      </StudioRuntimeProvider>,
+    );
+    return /placeholder="([^"]*)"/.exec(page)?.[1];
+  };
+  expect(placeholder()).toBe('Send to everyone watching…');
+  chat.room.update(() => 'backstage');
+  expect(placeholder()).toBe('Message your guests');
+  patch(store, { relays: [] });
+  expect(placeholder()).toBe('Message your guests');
+});
