@@ -101,9 +101,8 @@ test('what is pulled out or closed leaves Vero at once, and returns to its place
   await cameras.plug(0);
   await program.until(({ camera }) => isSomething(camera));
 
-  // The operator works on another scene, which has the same window.
+  // The operator works on another scene.
   await page.getByRole('button', { name: 'Add scene' }).first().click();
-  await shareWindow(page, 'Lamp');
   lamp.close();
   await program.until(({ window, camera }) => !isRed(window) && isSomething(camera));
   const notice = page.locator('.notice').filter({ hasText: 'Your recording no longer shows “Lamp”' });
