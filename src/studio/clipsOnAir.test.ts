@@ -328,6 +328,16 @@ test('a sting that is played by hand and tried on Preview stands in nobody’s w
   expect([studio.onVero(), studio.playing()]).toEqual([['sting'], ['sting']]);
 });
 
+test('a sting that is played by hand gets another file, and still waits unseen for Play', async () => {
+  const studio = openStudio('studio', [clip('sting', { onEnd: 'hide', autoPlay: 'off' })]);
+  await studio.take();
+  studio.send('sting', { type: 'play' });
+  studio.end('sting');
+  studio.replace('sting', '/next');
+  await studio.take();
+  expect(studio.onVero()).toEqual([]);
+});
+
 const filesIn = ({ scenes, activeScene, mediaSources }: StudioState) =>
   scenes.map((scene) =>
     (scene.id === activeScene ? mediaSources : scene.composition.mediaSources).map(({ filePath }) => filePath),
