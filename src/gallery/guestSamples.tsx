@@ -83,8 +83,8 @@ const useSample = (error: string) =>
       standIn(useProgram, { onAir: createStore({ composition }) } as never);
       standIn(useChat, {
         backstage: createStore({ roomId: '', messages: [] }),
-        room: createStore('backstage'),
         draftFor: createDrafts(),
+        room: createStore('vero'),
       } as never);
     }),
   )[0];
