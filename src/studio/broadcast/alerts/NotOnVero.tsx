@@ -1,10 +1,9 @@
 import { TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button, Notice } from '../../../ui';
-import { isCompositionEmpty } from '../../composition';
-import { isGuestLayer, newToVero, type OnAir, type TakesLearned, useProgram } from '../../program';
+import { type CanvasSource, type Composition, isCompositionEmpty } from '../../composition';
+import { isGuestLayer, leftOnVero, newToVero, type TakesLearned, useProgram } from '../../program';
 import { isCanvasOnVero, type StudioState, useOpenMatters, useStore, useStudio } from '../../runtime';
-import { MASTER_CHANNEL } from '../../sound';
 import { useIsOnlyRecorded } from './useIsOnlyRecorded';
 
 /** After so many TAKEs that changed what viewers see, the operator knows what TAKE is for. */
@@ -13,28 +12,30 @@ const NAMES = new Intl.ListFormat('en-GB');
 
 type Kind = keyof TakesLearned;
 
-/** What only Preview shows. The names are one text: a new list at each change of the state would draw this again. */
-export const namesNotOnVero = (
-  state: StudioState,
-  { composition, sceneId }: Pick<OnAir, 'composition' | 'sceneId'>,
-  kind: Kind,
-): string => {
-  const isWatched = (state.isVero || state.isRecordingLocal) && !isCanvasOnVero(state);
-  // While Vero is muted, people may believe that nobody sees them either.
-  if (!isWatched || state.channels[MASTER_CHANNEL]?.muted) return '';
-  // Another scene is still being prepared, and an empty Vero has a notice of its own.
-  if (state.activeScene !== sceneId || isCompositionEmpty(composition)) return '';
-  if (state.takesLearned[kind] >= TAKES_TO_LEARN) return '';
-  const layers = newToVero(state, composition).filter((layer) => isGuestLayer(layer) === (kind === 'guests'));
-  return layers.map(({ name }) => (kind === 'guests' ? name : `“${name}”`)).join('\n');
+const nameOf = (layer: CanvasSource): string => (isGuestLayer(layer) ? layer.name : `“${layer.name}”`);
+
+/** The names of what differs between the canvas and Vero. */
+export const waitingForTake = (kind: Kind, canvas: Composition, vero: Composition): string[] => {
+  const added = newToVero(canvas, vero);
+  if (kind !== 'removals') return added.filter((layer) => isGuestLayer(layer) === (kind === 'guests')).map(nameOf);
+  // One layer in place of another is a single matter, and the notice of the new one speaks of it.
+  if (added.length > 0) return [];
+  return leftOnVero(canvas, vero).map(({ layer, isReworded }) => `${isReworded ? 'the old ' : ''}${nameOf(layer)}`);
 };
 
 type WaitingProps = { kind: Kind; title: (names: string, isOne: boolean) => ReactNode };
 
 const Waiting = ({ kind, title }: WaitingProps) => {
   const program = useProgram();
-  const onAir = useStore(program.onAir, (now) => now);
-  const waiting = useStudio((state) => namesNotOnVero(state, onAir, kind));
+  const { composition, sceneId } = useStore(program.onAir, (now) => now);
+  // The names, as one text: a new list at each change of the state would draw this again.
+  const waiting = useStudio((state: StudioState) => {
+    const isWatched = (state.isVero || state.isRecordingLocal) && !isCanvasOnVero(state);
+    // Another scene is still being prepared, and an empty Vero has a notice of its own.
+    if (!isWatched || state.activeScene !== sceneId || isCompositionEmpty(composition)) return '';
+    if (state.takesLearned[kind] >= TAKES_TO_LEARN) return '';
+    return waitingForTake(kind, state, composition).join('\n');
+  });
   const names = waiting ? waiting.split('\n') : [];
   const { open, close } = useOpenMatters(`not-on-vero-${kind}`, names);
   if (open.length === 0) return null;
@@ -51,7 +52,7 @@ const Waiting = ({ kind, title }: WaitingProps) => {
   );
 };
 
-/** For a beginner who talks about something that only Preview shows. */
+/** For a beginner who talks about something that only Preview shows, or believes that something is off the air. */
 export const NotOnVero = () => {
   const isOnlyRecorded = useIsOnlyRecorded();
   return (
@@ -60,6 +61,10 @@ export const NotOnVero = () => {
       <Waiting
         kind="guests"
         title={(names) => `${isOnlyRecorded ? 'Your recording does' : 'Viewers do'} not see or hear ${names} yet`}
+      />
+      <Waiting
+        kind="removals"
+        title={(names) => `${isOnlyRecorded ? 'Your recording still shows' : 'Viewers still see'} ${names}`}
       />
     </>
   );
