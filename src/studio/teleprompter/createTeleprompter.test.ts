@@ -150,6 +150,23 @@ test('the speaker can read on while another script is written, and a draft survi
   expect(prompter.told).toEqual(['“Weather” is saved.']);
 });
 
+test('another script interrupts a speaker in the middle of theirs; the same one, chosen again, goes on', () => {
+  const prompter = start();
+  prompter.showPanel();
+  prompter.setPlaying(true);
+  prompter.pass(5);
+  expect(prompter.interruptsSpeaker('b')).toBe(false);
+  prompter.showPresenter();
+  expect(['a', 'b'].map(prompter.interruptsSpeaker)).toEqual([false, true]);
+  prompter.selectScript('a');
+  prompter.pass(10);
+  expect(prompter.place()).toBeCloseTo(1);
+  prompter.pass(60);
+  expect(prompter.interruptsSpeaker('b')).toBe(false);
+  prompter.restart();
+  expect(prompter.interruptsSpeaker('b')).toBe(false);
+});
+
 test('the speaker can read on while their script is corrected', () => {
   const prompter = start();
   prompter.showPresenter();

@@ -213,7 +213,14 @@ export const createTeleprompter = ({ storage, host, page, notices }: Given) => {
       renew();
       writeSoon();
     },
-    selectScript: (id: string) => choose(id),
+    /** The presenter screen is in the middle of another script, which `selectScript` would take away. */
+    interruptsSpeaker: (id: string): boolean => {
+      const read = activeScriptOf(state.getState());
+      const isAnother = read !== undefined && read.id !== id;
+      return isAnother && presenter() !== undefined && place() > 0 && place() < read.text.split('\n').length;
+    },
+    /** The script on the presenter screen keeps its place. */
+    selectScript: (id: string) => (presenter() ? chooseOther(id) : choose(id)),
     /**
      * Opens the editor with a new script, which is saved at once. The speaker's script stays until the editor is
      * closed.

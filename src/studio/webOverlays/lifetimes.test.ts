@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { WebOverlayRequest } from '../../../bridge/media/webOverlay';
 import { createStore } from '../../store';
 import { createLayerCaptures, heldLayerIds } from '../capture';
@@ -64,12 +64,15 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
     addLog: () => {},
     bridge: { webOverlay: host as never },
     openPictures: ({ url }) => {
-      const track = { url, isFilled: false };
+      const track = { url, isFilled: false, isAwaited: true };
       looks[url] ??= 'unseen';
       return {
         stream: { getVideoTracks: () => [track] } as unknown as MediaStream,
         collect: () => {
           track.isFilled = true;
+        },
+        endWaiting: () => {
+          track.isAwaited = false;
         },
         look: (view) => {
           looks[url] = view ? `${view.width}x${view.height} at ${view.fps}` : 'unseen';
@@ -183,8 +186,11 @@ const sceneWith = (state: StudioState, id: string, webSources: ReturnType<typeof
 test('a page that reloads with its scene begins anew on Vero, not on Preview, and shows nothing of before', async () => {
   const state = createDefaultStudioState(null);
   const scenes = [
-    sceneWith(state, 'a', [overlay('both')]),
-    sceneWith(state, 'b', [overlay('both'), overlay('next'), overlay('runs on', { reloadOnSceneActivation: false })]),
+    sceneWith(state, 'a', [overlay('both'), overlay('hidden', { visible: false })]),
+    sceneWith(state, 'b', [
+      ...['both', 'hidden', 'next'].map((id) => overlay(id)),
+      overlay('runs on', { reloadOnSceneActivation: false }),
+    ]),
   ];
   const { store, take, looks, shown, paint, happened } = productionWith({
     scenes,
@@ -192,7 +198,7 @@ test('a page that reloads with its scene begins anew on Vero, not on Preview, an
     webSources: scenes[0]?.composition.webSources ?? [],
   });
   take();
-  expect(await happened()).toEqual(['open both', 'open next', 'open runs on']);
+  expect(await happened()).toEqual(['open both', 'open hidden', 'open next', 'open runs on']);
   expect(looks).toMatchObject({ both: '480x270 at 30', next: 'unseen' });
   store.update((before) => ({ ...before, veroSync: true }));
   // One press would put it on air now.
@@ -201,10 +207,14 @@ test('a page that reloads with its scene begins anew on Vero, not on Preview, an
   store.update((before) => ({ ...before, activeScene: 'b', webSources: scenes[1]?.composition.webSources ?? [] }));
   expect([await happened(), looks.next]).toEqual([[], '480x270 at 30']);
   take();
-  expect([shown.both, shown.next]).toMatchObject([{ isFilled: true }, { isFilled: false }]);
-  expect(await happened()).toEqual(['reload both', 'reload next']);
+  const isFilled = () => ['both', 'hidden', 'next'].map((id) => (shown[id] as { isFilled: boolean }).isFilled);
+  expect(isFilled()).toEqual([true, false, false]);
+  expect(await happened()).toEqual(['reload both', 'reload hidden', 'reload next']);
   paint('next');
-  expect(shown.next).toMatchObject({ isFilled: true });
+  expect(isFilled()).toEqual([true, false, true]);
+  // A page that paints nothing does not hold up its scene.
+  expect(shown.hidden).toMatchObject({ isAwaited: true });
+  await vi.waitFor(() => expect(shown.hidden).toMatchObject({ isFilled: true, isAwaited: false }), 2000);
   take();
   expect(await happened()).toEqual([]);
 });

@@ -25,6 +25,8 @@ const LONGEST_PAUSE_MS = 30_000;
 const HEALTHY_AFTER_MS = 60_000;
 /** If a page that begins anew has not painted by then, its old picture comes back, as long as there is one. */
 const BEGINS_WITHIN_MS = 1000;
+/** If there is none either, its scene begins without the page. A page that waits for an alert may paint nothing. */
+const AWAITED_FOR_MS = 1250;
 
 /**
  * Runs one page: opens it in the host, or finds it there, and collects its pictures. If the host's browser has ended,
@@ -101,6 +103,7 @@ export const runOverlayPage = ({ id, host, source, openPictures, failed, stopped
       before.stop();
       clearTimeout(beginning);
       beginning = setTimeout(endBeginning, BEGINS_WITHIN_MS);
+      setTimeout(pictures.endWaiting, AWAITED_FOR_MS);
       void host.reload({ id });
     },
     /** The page has painted, or could not be loaded and shows what it showed before. */

@@ -28,8 +28,9 @@ const shownScale = ({ w, h, crop, width, height }: WebSource, quality: Output): 
   return clamp(Math.ceil(scale * STEPS), 1, STEPS) / STEPS;
 };
 
+/** The pages whose last picture viewers see. */
 export const pagesOnAir = ({ composition, outgoing }: Shown): Set<string> =>
-  new Set([composition, ...outgoing].flatMap(({ webSources }) => webSources).map(mediaOwnerIdOf));
+  new Set([composition, ...outgoing].flatMap(({ webSources }) => webSources.filter(isNotHidden)).map(mediaOwnerIdOf));
 
 /** `lookedAt` is the page in the interaction window, which shows it in full size, whatever scene is open. */
 export const wantedPages = (

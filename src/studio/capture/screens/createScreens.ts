@@ -24,7 +24,7 @@ type Given = {
   store: Store<StudioState>;
   bridge: Pick<VarNeloBridge, 'app' | 'desktop'>;
   captures: LayerCaptures;
-  layers: Pick<CanvasActions, 'addScreenShareSource' | 'removeScreenShareSource' | 'toggleScreenShareVisibility'>;
+  layers: Pick<CanvasActions, 'addScreenShareSource' | 'removeScreenShareSource'>;
   onAir: OnAir;
   changeOnAir: ChangeOnAir;
   relink: Relink;

@@ -157,13 +157,15 @@ test('the first share fills the frame in its own shape; a second choice of one p
   ]);
 });
 
-test('a hidden screen that is shared again is shown again', async () => {
+test('a hidden screen that is shared again is shown again, and heard only if that is chosen now', async () => {
   const studio = openStudio();
   await studio.pick(SCREEN);
-  patch(studio.store, { screenShares: studio.shares().map((share) => ({ ...share, visible: false })) });
+  expect(studio.shares()).toMatchObject([{ withSound: true }]);
+  const hidden = studio.shares().map((share) => ({ ...share, visible: false }));
+  patch(studio.store, { screenShares: hidden, screenShareSound: false });
   await studio.pick(SCREEN);
   expect([studio.notice(), studio.displays.length]).toEqual([undefined, 1]);
-  expect(studio.shares()).toMatchObject([{ visible: true }]);
+  expect(studio.shares()).toMatchObject([{ visible: true, withSound: false }]);
 });
 
 test('the picker opens before its pictures, and follows the desktop without moving a tile until the choice', async () => {

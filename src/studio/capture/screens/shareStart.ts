@@ -1,9 +1,9 @@
 import { sourceTypeOf } from '../../../../bridge/devices/desktop';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { messageOf } from '../../../../bridge/reading';
-import type { CaptureKind } from '../../composition';
+import type { CaptureKind, ScreenSource } from '../../composition';
 import type { Notices, Store, StudioState } from '../../runtime';
-import type { CanvasActions } from '../../scenes';
+import { changeLayer } from '../../scenes';
 import type { Relink, RelinkTarget } from '../relink';
 import type { AskingStudio } from './askForDisplay';
 import {
@@ -29,7 +29,6 @@ type Given = {
   desktop: VarNeloBridge['desktop'];
   openers: DisplayOpeners;
   shares: RunningShares;
-  layers: Pick<CanvasActions, 'toggleScreenShareVisibility'>;
   session: PickerSession;
   journal: CaptureJournal;
   lock: CaptureLock;
@@ -41,7 +40,7 @@ type Given = {
 
 /** Starts a share once the operator has chosen it, and reports the result in the state and the log. */
 export const createShareStart = (given: Given) => {
-  const { store, desktop, openers, shares, layers, session, journal, lock, relink, nameOf, notices, addLog } = given;
+  const { store, desktop, openers, shares, session, journal, lock, relink, nameOf, notices, addLog } = given;
 
   const resetHost = async (reason: string) => {
     const answer = await desktop?.resetCaptureContext?.(reason).catch(() => undefined);
@@ -156,16 +155,17 @@ export const createShareStart = (given: Given) => {
     );
   };
 
-  /** Returns true if the source is already captured. A hidden share is shown again. */
+  /** Returns true if the source is already captured. A hidden share is shown again, with or without sound as chosen. */
   const isCapturedAlready = (sourceId: string, kind: CaptureKind, slot?: RelinkTarget): boolean => {
-    const { screenShares } = store.getState();
+    const { screenShares, screenShareSound: withSound } = store.getState();
     const shared = screenShares.find((share) => share.desktopSourceId === sourceId);
     // A waiting layer of another scene may show the same screen as one on the canvas.
     const isForCanvas =
       !slot || (!slot.isRestored && !slot.isForViewers && screenShares.some(({ id }) => id === slot.slotId));
     if (!shared || !isForCanvas) return shares.shareRunning(sourceId, kind, slot);
     if (!slot && !shared.visible) {
-      layers.toggleScreenShareVisibility(shared.id);
+      const shown = (share: ScreenSource) => ({ ...share, visible: true, withSound });
+      store.update((state) => changeLayer(state, 'screenShares', shared.id, shown));
       return true;
     }
     addLog(`[screen-duplicate-blocked] sourceId=${sourceId} existing=${shared.id} scope=preview`);

@@ -132,8 +132,10 @@ test.each([
   await scan('headset');
   unplug('headset');
   await scan();
-  await scan('line');
+  // Browser and sound server report the same device.
+  await Promise.all([scan('line'), scan('line')]);
   expect([open(), store.getState().channels.Mic?.muted]).toEqual([opened, muted]);
+  expect(store.getState().noticeModal?.title).toBe(chosen ? undefined : 'Microphone Disconnected');
 });
 
 test('in a browser the microphone opens once the operator has allowed it, and not before', async () => {

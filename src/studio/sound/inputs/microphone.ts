@@ -237,7 +237,9 @@ export const createMicrophone = (given: Given) => {
         lost.deviceId = same.deviceId;
         return void bringBack(lost);
       }
-      // Nobody expects to be heard through another microphone, so it starts muted.
+      // Nobody expects to be heard through another microphone, so it starts muted. The lost one is given up: the next
+      // scan may come before this one is open, and must not report it again.
+      lost = undefined;
       channels.update(MIC, { muted: true });
       void startMicrophone(found.deviceId);
     },

@@ -13,6 +13,8 @@ export const openPagePictures = (page: Pick<WebSource, 'url' | 'width' | 'height
   return {
     stream: new MediaStream([track]),
     collect: (address: string) => tell({ address }),
+    /** Shows an empty picture if the page has not painted yet. */
+    endWaiting: () => tell({ isLate: true }),
     /** Without a view, nobody sees the page. */
     look: (view: PageView | undefined) => tell({ view }),
     stop: () => {

@@ -1,7 +1,7 @@
 /** Turns the pictures of one web page into the frames of a track, away from the page's thread. */
 
 import { freeBuffer } from '../../../freeBuffer';
-import type { Size } from '../../composition';
+import type { Box, Size } from '../../composition';
 import { durationOfPart } from '../../drawing';
 import { copyStraight, createSteadyPart, seenPart } from './seenPart';
 
@@ -9,9 +9,10 @@ import { copyStraight, createSteadyPart, seenPart } from './seenPart';
 export type PageView = Size & { fps: number };
 /**
  * The first message brings the track. Later ones bring an address that offers pictures, or the view. Without a view,
- * nobody sees the page.
+ * nobody sees the page. `isLate`: nobody waits any longer for the first picture.
  */
-export type PageJob = { frames: WritableStream<VideoFrame>; page: Size } | { address: string } | { view?: PageView };
+export type PageJob =
+  { frames: WritableStream<VideoFrame>; page: Size } | { address: string } | { isLate: true } | { view?: PageView };
 /** "lost" means that the page has ended. Its last picture stays. */
 export type PageNews = { kind: 'lost' | 'unreadable'; reason: string };
 
@@ -24,7 +25,31 @@ let socket: WebSocket | undefined;
 let pixels = new Uint32Array();
 let copy = new Uint32Array();
 let lastFault = '';
+let hasShown = false;
 const steadyPart = createSteadyPart();
+
+/** Shows the pixels in `copy`, which are this part of a picture of this size. */
+const showCopy = async (part: Box, size: Size, atMs: number) => {
+  const frame = new VideoFrame(copy, {
+    format: 'RGBA',
+    codedWidth: part.w,
+    codedHeight: part.h,
+    displayWidth: page.width,
+    displayHeight: page.height,
+    timestamp: Math.round(atMs * 1000),
+    duration: durationOfPart(part, size),
+  });
+  hasShown = true;
+  await writer?.write(frame);
+};
+
+/** A scene waits for each of its sources. An empty picture lets it begin without the page. */
+const showNothing = async () => {
+  const now = performance.now();
+  const part = steadyPart(undefined, page, now);
+  copy = new Uint32Array(part.w * part.h);
+  await showCopy(part, page, now);
+};
 
 /** The message is one byte, which is 1 for exact colours, and a PNG. */
 const showPicture = async (message: ArrayBuffer) => {
@@ -43,16 +68,7 @@ const showPicture = async (message: ArrayBuffer) => {
   const part = steadyPart(seenPart(pixels, size), size, now);
   if (copy.length !== part.w * part.h) copy = new Uint32Array(part.w * part.h);
   copyStraight(pixels, size.width, part, copy, isExact);
-  const frame = new VideoFrame(copy, {
-    format: 'RGBA',
-    codedWidth: part.w,
-    codedHeight: part.h,
-    displayWidth: page.width,
-    displayHeight: page.height,
-    timestamp: Math.round(now * 1000),
-    duration: durationOfPart(part, size),
-  });
-  await writer?.write(frame);
+  await showCopy(part, size, now);
 };
 
 const orderPictures = () => {
@@ -87,7 +103,9 @@ addEventListener('message', ({ data }: MessageEvent<PageJob>) => {
     writer = data.frames.getWriter();
     page = data.page;
   } else if ('address' in data) collect(data.address);
-  else {
+  else if ('isLate' in data) {
+    if (!hasShown) void showNothing();
+  } else {
     view = data.view;
     orderPictures();
   }

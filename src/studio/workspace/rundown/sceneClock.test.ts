@@ -269,6 +269,22 @@ test.each([
   expect([show.taken, show.clock.waitingScene()]).toEqual([taken, waiting]);
 });
 
+test('a scene that was held back still waits for TAKE when Vero is no longer muted', async () => {
+  const show = productionWith();
+  const mute = (muted: boolean) =>
+    patch(show.store, { channels: { ...show.store.getState().channels, Master: { gain: 75, muted } } });
+  mute(true);
+  show.takeProgram();
+  show.toggleSceneClock();
+  await show.pass(6);
+  mute(false);
+  await show.pass(60);
+  expect([show.taken, show.clock.waitingScene()]).toEqual([['cut a'], 'b']);
+  show.setActiveScene('b');
+  show.takeProgram();
+  expect(show.clock.waitingScene()).toBeUndefined();
+});
+
 test('no scene starts by itself while the operator drags a layer', async () => {
   const show = productionWith();
   show.takeProgram();

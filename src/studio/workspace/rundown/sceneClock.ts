@@ -224,12 +224,11 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
     state: clock,
     /** Other windows must call this, since `performance.now()` differs between windows. */
     showMs,
-    /** The name of the next scene, if it is due and starts only with a TAKE. */
+    /** The name of the next scene, if it is due and no longer starts by itself. */
     waitingScene: (): string | undefined => {
       const { isAuto, isTaken, stopwatch } = clock.getState();
-      const next = nextIn(store.getState().scenes);
       const isDue = isAuto && isTaken && isStopwatchRunning(stopwatch) && endedSec !== undefined;
-      return isDue && next && waitsForTake(next) ? next.name : undefined;
+      return isDue ? nextIn(store.getState().scenes)?.name : undefined;
     },
     elapsedMs: () => stopwatchElapsed(clock.getState().stopwatch, performance.now()),
     moment: (): Moment['clock'] => {
