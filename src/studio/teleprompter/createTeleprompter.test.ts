@@ -44,6 +44,16 @@ test('the text moves at its speed, and stops at its end', () => {
   expect(prompter.place()).toBe(3);
 });
 
+test('for the next take, Play begins at the top again after the text has ended', () => {
+  const prompter = start();
+  prompter.showPanel();
+  prompter.setPlaying(true);
+  prompter.pass(31);
+  prompter.setPlaying(true);
+  prompter.pass(10);
+  expect([prompter.state.getState().isPlaying, prompter.place()]).toEqual([true, expect.closeTo(1)]);
+});
+
 test('the presenter screen sets the pace while it is open, and the text does not jump', () => {
   const prompter = start();
   prompter.showPanel();

@@ -108,9 +108,15 @@ export const createTeleprompter = ({ storage, host, page, notices }: Given) => {
     const atMs = now();
     moveTo(placeAt(motion.getState(), atMs), { atMs });
   };
+  const isAtEnd = () => {
+    const onward = leader()?.travel(place(), AHEAD_MS);
+    return onward !== undefined && (onward.at(-1)?.afterMs ?? 0) < 1;
+  };
+  /** At the end of the text, Play begins it again. Nothing would move otherwise. */
   const setPlaying = (isPlaying: boolean) => {
     patch(state, { isPlaying });
-    renew();
+    if (isPlaying && isAtEnd()) moveTo(0);
+    else renew();
   };
   /** Goes to the top, unless a speaker is reading from the presenter screen. */
   const leaveOrRestart = () => (presenter() ? renew() : moveTo(0));

@@ -1,30 +1,45 @@
 import { expect, test } from 'vitest';
-import { defaultTextStyle } from '../../composition';
+import { cloneComposition, defaultTextStyle, type RemoteSource } from '../../composition';
 import { compositionWith } from '../../composition/composition.fixture';
-import { waitingForTake } from './NotOnVero';
+import type { StudioState } from '../../runtime';
+import { createDefaultStudioState } from '../../studioState';
+import { namesForTake } from './NotOnVero';
 
-const layer = (name: string) => ({ id: name, name, x: 0, y: 0, w: 480, h: 270, visible: true });
-const camera = { ...layer('Camera 1'), deviceId: 'a' };
-const guest = { ...layer('Ana'), relayId: 'ana' };
-const title = { ...layer('Title'), content: 'Harbor Nigths', style: defaultTextStyle() };
-const vero = compositionWith({ cameraSources: [camera], remoteSources: [guest], textSources: [title] });
+const place = { x: 0, y: 0, w: 960, h: 540, visible: true, enabled: true };
+const closed = { channels: { Master: { gain: 75, muted: true } } };
 
-test.each([
+test.each<[when: string, more: Partial<StudioState>, names: string]>([
+  ['on air', { isVero: true }, 'Eva'],
+  ['in a recording', { isRecordingLocal: true }, 'Eva'],
+  ['in a closed session, with Vero muted', { isVero: true, ...closed }, ''],
+  ['while another scene is prepared', { isVero: true, activeScene: 'chamber' }, ''],
+])('a guest is let in %s, and TAKE is offered for “%s”', (_when, more, names) => {
+  const state = { ...createDefaultStudioState(null), activeScene: 'break', isVero: false };
+  const picture = { id: 'picture', name: 'Back at eight', url: 'data:,', ...place };
+  const imageLayers = [picture as StudioState['imageLayers'][number]];
+  const onAir = { sceneId: 'break', composition: { ...cloneComposition(state), imageLayers } };
+  const eva = { id: 'eva', relayId: 'eva', name: 'Eva', ...place } as RemoteSource;
+  expect(namesForTake({ ...state, imageLayers, remoteSources: [eva], ...more }, onAir, 'guests')).toBe(names);
+});
+
+const camera = { ...place, id: 'camera', name: 'Camera 1', deviceId: 'a' };
+const ana = { ...place, id: 'ana', name: 'Ana', relayId: 'ana' };
+const title = { ...place, id: 'title', name: 'Title', content: 'Harbor Nigths', style: defaultTextStyle() };
+const show = compositionWith({ cameraSources: [camera], remoteSources: [ana], textSources: [title] });
+
+test.each<[what: string, edit: Partial<StudioState>, names: { sources?: string; removals?: string }]>([
   ['nothing has changed', {}, {}],
-  ['a camera is hidden', { cameraSources: [{ ...camera, visible: false }] }, { removals: ['“Camera 1”'] }],
-  ['a camera is deleted', { cameraSources: [] }, { removals: ['“Camera 1”'] }],
-  ['a guest is hidden', { remoteSources: [{ ...guest, visible: false }] }, { removals: ['Ana'] }],
-  [
-    'a typo is corrected',
-    { textSources: [{ ...title, content: 'Harbour Nights' }] },
-    { removals: ['the old “Title”'] },
-  ],
-  ['a text is emptied', { textSources: [{ ...title, content: '' }] }, { removals: ['“Title”'] }],
+  ['a camera is hidden', { cameraSources: [{ ...camera, visible: false }] }, { removals: '“Camera 1”' }],
+  ['a camera is deleted', { cameraSources: [] }, { removals: '“Camera 1”' }],
+  ['a guest is hidden', { remoteSources: [{ ...ana, visible: false }] }, { removals: 'Ana' }],
+  ['a typo is corrected', { textSources: [{ ...title, content: 'Harbour Nights' }] }, { removals: 'the old “Title”' }],
+  ['a text is emptied', { textSources: [{ ...title, content: '' }] }, { removals: '“Title”' }],
   ['a camera is moved', { cameraSources: [{ ...camera, x: 90 }] }, {}],
-  ['another camera replaces it', { cameraSources: [{ ...camera, ...layer('Camera 2') }] }, { sources: ['“Camera 2”'] }],
-])('%s on Preview', (_what, edit, { sources = [], removals = [] }: { sources?: string[]; removals?: string[] }) => {
-  const canvas = { ...vero, ...edit };
-  expect(waitingForTake('sources', canvas, vero)).toEqual(sources);
-  expect(waitingForTake('guests', canvas, vero)).toEqual([]);
-  expect(waitingForTake('removals', canvas, vero)).toEqual(removals);
+  ['another camera replaces it', { cameraSources: [{ ...camera, id: 'b', name: 'Hall' }] }, { sources: '“Hall”' }],
+])('on air, %s on Preview', (_what, edit, { sources = '', removals = '' }) => {
+  const state = { ...createDefaultStudioState(null), ...show, activeScene: 'show', isVero: true, ...edit };
+  const onAir = { sceneId: 'show', composition: show };
+  expect(namesForTake(state, onAir, 'sources')).toBe(sources);
+  expect(namesForTake(state, onAir, 'guests')).toBe('');
+  expect(namesForTake(state, onAir, 'removals')).toBe(removals);
 });

@@ -2,8 +2,9 @@ import { TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button, Notice } from '../../../ui';
 import { type CanvasSource, type Composition, isCompositionEmpty } from '../../composition';
-import { isGuestLayer, leftOnVero, newToVero, type TakesLearned, useProgram } from '../../program';
+import { isGuestLayer, leftOnVero, newToVero, type OnAir, type TakesLearned, useProgram } from '../../program';
 import { isCanvasOnVero, type StudioState, useOpenMatters, useStore, useStudio } from '../../runtime';
+import { MASTER_CHANNEL } from '../../sound';
 import { useIsOnlyRecorded } from './useIsOnlyRecorded';
 
 /** After so many TAKEs that changed what viewers see, the operator knows what TAKE is for. */
@@ -14,8 +15,7 @@ type Kind = keyof TakesLearned;
 
 const nameOf = (layer: CanvasSource): string => (isGuestLayer(layer) ? layer.name : `“${layer.name}”`);
 
-/** The names of what differs between the canvas and Vero. */
-export const waitingForTake = (kind: Kind, canvas: Composition, vero: Composition): string[] => {
+const differences = (kind: Kind, canvas: Composition, vero: Composition): string[] => {
   const added = newToVero(canvas, vero);
   if (kind !== 'removals') return added.filter((layer) => isGuestLayer(layer) === (kind === 'guests')).map(nameOf);
   // One layer in place of another is a single matter, and the notice of the new one speaks of it.
@@ -23,19 +23,30 @@ export const waitingForTake = (kind: Kind, canvas: Composition, vero: Compositio
   return leftOnVero(canvas, vero).map(({ layer, isReworded }) => `${isReworded ? 'the old ' : ''}${nameOf(layer)}`);
 };
 
+/**
+ * What only Preview shows, or only Vero. The names are one text: a new list at each change of the state would draw this
+ * again.
+ */
+export const namesForTake = (
+  state: StudioState,
+  { composition, sceneId }: Pick<OnAir, 'composition' | 'sceneId'>,
+  kind: Kind,
+): string => {
+  const isWatched = (state.isVero || state.isRecordingLocal) && !isCanvasOnVero(state);
+  // While Vero is muted, people may believe that nobody sees them either.
+  if (!isWatched || state.channels[MASTER_CHANNEL]?.muted) return '';
+  // Another scene is still being prepared, and an empty Vero has a notice of its own.
+  if (state.activeScene !== sceneId || isCompositionEmpty(composition)) return '';
+  if (state.takesLearned[kind] >= TAKES_TO_LEARN) return '';
+  return differences(kind, state, composition).join('\n');
+};
+
 type WaitingProps = { kind: Kind; title: (names: string, isOne: boolean) => ReactNode };
 
 const Waiting = ({ kind, title }: WaitingProps) => {
   const program = useProgram();
-  const { composition, sceneId } = useStore(program.onAir, (now) => now);
-  // The names, as one text: a new list at each change of the state would draw this again.
-  const waiting = useStudio((state: StudioState) => {
-    const isWatched = (state.isVero || state.isRecordingLocal) && !isCanvasOnVero(state);
-    // Another scene is still being prepared, and an empty Vero has a notice of its own.
-    if (!isWatched || state.activeScene !== sceneId || isCompositionEmpty(composition)) return '';
-    if (state.takesLearned[kind] >= TAKES_TO_LEARN) return '';
-    return waitingForTake(kind, state, composition).join('\n');
-  });
+  const onAir = useStore(program.onAir, (now) => now);
+  const waiting = useStudio((state) => namesForTake(state, onAir, kind));
   const names = waiting ? waiting.split('\n') : [];
   const { open, close } = useOpenMatters(`not-on-vero-${kind}`, names);
   if (open.length === 0) return null;

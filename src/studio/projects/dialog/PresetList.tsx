@@ -11,6 +11,9 @@ import type { NameQuestion } from './NameDialog';
 const HOLDS_ADDRESSES =
   'The preset also saves the addresses of your web overlays. Some open without a password for anyone who has the project.';
 
+/** Said in time: a rehearsal loads every preset, and the show then refuses them all. */
+const LOADS_OFF_AIR = 'Presets cannot be loaded on air. During a show, switch between scenes.';
+
 const useSceneName = () => useStudio(({ scenes, activeScene }) => scenes.find(({ id }) => id === activeScene)?.name);
 
 type Question = { title: string; text: string; accept: string; isDanger?: boolean; run: () => unknown };
@@ -40,7 +43,7 @@ export const PresetKeys = ({ project, onAskName }: PresetListProps) => {
       title: 'Save preset',
       label: 'Preset name',
       accept: 'Save',
-      hint: [hasOtherScenes && sceneName && onlyThisScene(sceneName), warning].filter(Boolean).join(' ') || undefined,
+      hint: [hasOtherScenes && sceneName && onlyThisScene(sceneName), LOADS_OFF_AIR, warning].filter(Boolean).join(' '),
       onName: (typed) => savePreset(typed),
     });
   return (
