@@ -51,6 +51,9 @@ test('when the last guest loses their line, what the host writes next still goes
   expect(placeholder()).toBe('Message your guests');
   patch(store, { relays: [] });
   expect(placeholder()).toBe('Message your guests');
+  // A new show without guests. Nobody would read the viewers' messages.
+  chat.begin();
+  expect(placeholder()).toBe('Send to everyone watching…');
 });
 
 test('the field does not promise to reach the viewers of a plain server', () => {
