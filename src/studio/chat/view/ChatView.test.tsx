@@ -25,7 +25,7 @@ const openChat = (fields: Partial<StudioState>) => {
     addLog: () => {},
     guestRoom: {
       productionId: () => '',
-      backstage: createStore({ messages: [] }),
+      backstage: createStore({ roomId: '', messages: [] }),
       actions: { sendBackstageMessage: async () => {} },
     },
     program: { change: () => {} },

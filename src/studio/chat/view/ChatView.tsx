@@ -88,7 +88,7 @@ const BACKSTAGE = {
   another: {
     readers: 'the host and their guests',
     sendLabel: 'Send to the host',
-    placeholder: 'Message the host, not the viewers',
+    placeholder: 'Message the host',
   },
 };
 
@@ -120,7 +120,8 @@ export const ChatView = ({ lockedRoom }: { lockedRoom?: 'backstage' }) => {
   const store = useStudioStore();
   const { actions, backstage, room: chosen } = useChat();
   const veroDraft = useDraft('viewers', actions.sendChatMessage);
-  const backstageDraft = useDraft('backstage', async (text): Promise<Sent> => {
+  const roomId = useStore(backstage, (state) => state.roomId);
+  const backstageDraft = useDraft(`backstage ${roomId}`, async (text): Promise<Sent> => {
     try {
       await actions.sendBackstageMessage(text);
       return { ok: true };
