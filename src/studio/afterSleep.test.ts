@@ -114,3 +114,20 @@ test('in a browser, a jump of the clock ends the show only if the connection bre
   await jump();
   expect(studio.state()).toMatchObject({ isVero: false, veroFailure: { message: 'Over.' } });
 });
+
+test.each<[string, Partial<StudioState>]>([
+  ['the room', { unreached: ['room'] }],
+  ['a guest', { unreached: ['production:ana'] }],
+])('in a browser, a webinar whose line to %s breaks after a sleep goes on without its host', async (_whom, loss) => {
+  const remoteProduction = { id: 'p', status: 'open', webinar: { enabled: true, state: 'open' } };
+  const studio = setUp('web', { system: 'varbinar', remoteProduction } as unknown as StudioState);
+  patch(studio.store, loss);
+  patch(studio.store, { unreached: [] });
+  expect(studio.muted()).toEqual([]);
+  vi.setSystemTime(Date.now() + 300_000);
+  await studio.pass(5500);
+  // The line is back at once.
+  patch(studio.store, loss);
+  patch(studio.store, { unreached: [] });
+  expect([studio.muted(), studio.state().cameraSources]).toMatchObject([['Mic', 'Piano'], [{ visible: false }]]);
+});
