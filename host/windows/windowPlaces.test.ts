@@ -212,3 +212,14 @@ test.each([
   await vi.advanceTimersByTimeAsync(5000);
   expect([window.isFullScreen(), window.bounds()]).toEqual([true, area(1920)]);
 });
+
+test('a projector gets its picture back, although the window was pushed aside on the desk while it was off', async () => {
+  const { window, change, unplug, plugIn } = startProjector('fullscreen');
+  unplug();
+  await vi.advanceTimersByTimeAsync(2000);
+  change({ bounds: { x: 60, y: 400, width: 960, height: 578 } });
+  await vi.advanceTimersByTimeAsync(60_000);
+  plugIn();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([window.isFullScreen(), window.bounds()]).toEqual([true, area(1920)]);
+});

@@ -66,8 +66,11 @@ export const createWindowPlaces = ({ displays, places, windows, onChanged }: Giv
     const isWhereItWasPut = Math.abs(bounds.x - place.bounds.x) + Math.abs(bounds.y - place.bounds.y) < NEAR;
     // The window was moved here automatically. That is not the operator's choice, so its home stays.
     if (home && isWhereItWasPut) return;
-    if (home) Object.assign(entry, { home: undefined, warning: '' });
-    entry.place = { displayId, bounds, mode: modeOf(entry), alwaysOnTop: place.alwaysOnTop };
+    const mode = modeOf(entry);
+    // While the projector is off, its window lies on the desk. Whoever pushes it aside still wants it back there.
+    const isOnlyAside = home?.mode === 'fullscreen' && mode === 'windowed' && displayId === place.displayId;
+    if (home) Object.assign(entry, { home: isOnlyAside ? home : undefined, warning: '' });
+    entry.place = { displayId, bounds, mode, alwaysOnTop: place.alwaysOnTop };
     places.set(entry.placeKey, entry.place);
     // The page still shows the automatic position.
     if (home) onChanged();

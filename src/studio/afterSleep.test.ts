@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { endShowAfterSleep } from './afterSleep';
+import { MICROPHONES_MUTED } from './broadcast';
 import { createTestBroadcast } from './broadcast/broadcast.fixture';
 import type { CameraSource } from './composition';
 import { createNotices, noContribution, patch, type StudioState, wasLostForGood } from './runtime';
@@ -85,6 +86,23 @@ test.each<[string, Partial<StudioState>, string[]]>([
   expect(studio.muted()).toEqual(muted);
   expect(wasLostForGood(studio.state())).toBe(false);
   expect(studio.heard.includes('left')).toBe('contributorSession' in state);
+});
+
+test('a lost show that was just being restarted waits for another press after a sleep', async () => {
+  const studio = setUp('desktop');
+  await studio.goOnAir();
+  patch(studio.store, { isVero: false, isStartingVero: true, veroEndReason: 'MEDIA_SERVER_FAILURE' });
+  studio.wake(120_000);
+  expect(studio.state()).toMatchObject({ isStartingVero: false, veroFailure: { message: 'Over.' } });
+});
+
+test('a sleep beside the webinar of another Studio leaves it open, and speaks of no camera', async () => {
+  const remoteProduction = { id: 'p', status: 'open', isLeading: false, webinar: { enabled: true, state: 'open' } };
+  const studio = setUp('desktop', { isRecordingLocal: true, remoteProduction } as unknown as StudioState);
+  studio.wake(700_000);
+  await studio.pass(1000);
+  expect(studio.heard).toEqual(['recording ended', 'handled']);
+  expect(studio.state().noticeModal?.text).toBe(MICROPHONES_MUTED);
 });
 
 test('an open webinar stays for ten minutes without its camera, and is then closed as soon as the network is back', async () => {

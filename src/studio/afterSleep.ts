@@ -5,7 +5,15 @@ import { type Store, watch } from '../store';
 import { type Broadcast, MICROPHONES_MUTED, RESUMES_WITHIN_MS, withDevicesClosed } from './broadcast';
 import type { Contributor } from './contributor';
 import { type Guests, hasReceivingGuests, isWebinarOpen } from './guests';
-import { isAtWork, isBroadcasting, isContributing, type Notices, type StudioState, wasLostForGood } from './runtime';
+import {
+  isAtWork,
+  isBroadcasting,
+  isContributing,
+  isHoldingWebinar,
+  type Notices,
+  type StudioState,
+  wasLostForGood,
+} from './runtime';
 
 /** The service closes a webinar after the same time, but one on this computer has slept, too. */
 const WEBINAR_WAITS_MS = 10 * 60_000;
@@ -88,12 +96,13 @@ export const endShowAfterSleep = (given: Given): (() => void) => {
     broadcast.endAfterSleep(ms);
     recording.endAfterSleep();
     const isGuest = isContributing(state);
-    const isWebinar = isWebinarOpen(state);
+    const isOnStage = state.system === 'varbinar';
     if (isGuest) void contributor.actions.disconnectProductionContribution();
-    if (isWebinar && ms > WEBINAR_WAITS_MS) void closeWebinar();
-    const words = [isGuest && 'You have left the live.', MICROPHONES_MUTED, isWebinar && 'Your camera is off.'];
-    // The end of a broadcast has a dialog that says the same.
-    if (isWebinar || !isBroadcasting(state))
+    // Another Studio may hold a webinar beside this show.
+    if (isHoldingWebinar(state) && ms > WEBINAR_WAITS_MS) void closeWebinar();
+    const words = [isGuest && 'You have left the live.', MICROPHONES_MUTED, isOnStage && 'Your camera is off.'];
+    // The end of a broadcast has a dialog that says the same, but for the camera.
+    if (isOnStage || !isBroadcasting(state))
       notices.showNoticeModal({ title: 'The computer was asleep', text: words.filter(Boolean).join(' ') });
     // The host then has the ended show already.
     queueMicrotask(() => host?.sleepHandled?.());

@@ -107,7 +107,8 @@ describe('shared windows and displays', () => {
   });
 
   test('that viewers see return by themselves only as the same window, and the notice brings another one', async () => {
-    const studio = captureWith([], production(wait, {}), [{ id: GAME, name: 'Game', type: 'window' }]);
+    const scenes = production(wait, withShares(share('elsewhere')));
+    const studio = captureWith([], scenes, [{ id: GAME, name: 'Game', type: 'window' }]);
     const { store, actions, fedWith, lostToViewers } = studio;
     const lost = () => lostToViewers.getState().map(({ desktopSourceName }) => desktopSourceName);
     await pass();
@@ -118,7 +119,7 @@ describe('shared windows and displays', () => {
     // The system gives the new window the id of the closed one.
     studio.desktop.open(GAME, 'Game');
     await pass(10_000);
-    expect([fedWith('first'), lost()]).toEqual([undefined, ['Game']]);
+    expect([fedWith('first'), fedWith('elsewhere'), lost()]).toEqual([undefined, GAME, ['Game']]);
     actions.setActiveScene('scene 1');
     const [missing] = lostToViewers.getState();
     if (missing) await actions.reconnectForViewers(missing);

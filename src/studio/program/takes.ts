@@ -1,5 +1,11 @@
 import { patch, type Store, watch, watchFields } from '../../store';
-import { COMPOSITION_FIELDS, type Composition, cloneComposition, emptyComposition } from '../composition';
+import {
+  COMPOSITION_FIELDS,
+  type Composition,
+  cloneComposition,
+  emptyComposition,
+  turnComposition,
+} from '../composition';
 import { buildProgramLayers } from '../drawing';
 import type { StudioState } from '../runtime';
 import { openedScene } from '../scenes';
@@ -16,6 +22,16 @@ const MODE_NAMES = { studio: 'two-screen (Preview/Vero)', single: 'one-screen (l
 
 const editOf = (state: StudioState): Taken => ({ composition: cloneComposition(state), sceneId: state.activeScene });
 const nothingOf = (state: StudioState): Taken => ({ composition: emptyComposition(state), sceneId: '' });
+
+/** Turns what was taken from a scene into the format of the canvas. Its layers go where that scene has them there. */
+const turnedLike =
+  ({ orientation, scenes, activeScene, aspectLayouts }: StudioState, sceneId: string) =>
+  (taken: Composition): Composition => {
+    // The record of the open scene is old.
+    const waiting = scenes.find(({ id }) => id === sceneId && id !== activeScene);
+    return turnComposition(taken, waiting?.aspectLayouts ?? aspectLayouts, orientation).composition;
+  };
+
 /** Nothing to see and nothing to hear: music alone is a scene, too. The chat, which stands in every scene, is not. */
 export const showsNothing = (composition: Composition): boolean =>
   buildProgramLayers(composition).every((layer) => layer.type === 'overlay' && layer.overlayKey === 'chatBox') &&
@@ -113,14 +129,16 @@ export const createTakes = ({ store, takenOver, isSeen, trace, addLog }: Given) 
       },
     ),
     watchFields(store, [...COMPOSITION_FIELDS, 'activeScene'], (state) => {
-      const { composition, transition, sceneId } = model.onAir.getState();
+      const { composition, sceneId } = model.onAir.getState();
       if (isSingle()) {
         if (isStillBlank(state)) return;
         // The sources of the previous scene must keep running until this one is in the picture.
         if (state.activeScene !== sceneId) seedProgram();
         else model.follow(editOf(state));
-      } else if (transition.number === 0 && composition.orientation !== state.orientation)
-        model.follow(nothingOf(state));
+      } else if (composition.orientation !== state.orientation) {
+        // The format is that of the output, too, and it changes only while nothing goes out.
+        model.change(turnedLike(state, sceneId));
+      }
     }),
   ];
 

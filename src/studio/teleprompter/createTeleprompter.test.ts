@@ -44,6 +44,16 @@ test('the text moves at its speed, and stops at its end', () => {
   expect(prompter.place()).toBe(3);
 });
 
+test('for the next take, Play begins at the top again after the text has ended', () => {
+  const prompter = start();
+  prompter.showPanel();
+  prompter.setPlaying(true);
+  prompter.pass(31);
+  prompter.setPlaying(true);
+  prompter.pass(10);
+  expect([prompter.state.getState().isPlaying, prompter.place()]).toEqual([true, expect.closeTo(1)]);
+});
+
 test('the presenter screen sets the pace while it is open, and the text does not jump', () => {
   const prompter = start();
   prompter.showPanel();
@@ -148,6 +158,23 @@ test('the speaker can read on while another script is written, and a draft survi
   expect([activeScript(), prompter.place()]).toEqual(['a', expect.closeTo(1.1)]);
   expect(prompter.state.getState().scripts.map(({ text }) => text)).toContain('Sun');
   expect(prompter.told).toEqual(['“Weather” is saved.']);
+});
+
+test('another script interrupts a speaker in the middle of theirs; the same one, chosen again, goes on', () => {
+  const prompter = start();
+  prompter.showPanel();
+  prompter.setPlaying(true);
+  prompter.pass(5);
+  expect(prompter.interruptsSpeaker('b')).toBe(false);
+  prompter.showPresenter();
+  expect(['a', 'b'].map(prompter.interruptsSpeaker)).toEqual([false, true]);
+  prompter.selectScript('a');
+  prompter.pass(10);
+  expect(prompter.place()).toBeCloseTo(1);
+  prompter.pass(60);
+  expect(prompter.interruptsSpeaker('b')).toBe(false);
+  prompter.restart();
+  expect(prompter.interruptsSpeaker('b')).toBe(false);
 });
 
 test('the speaker can read on while their script is corrected', () => {

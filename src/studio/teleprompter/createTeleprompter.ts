@@ -108,9 +108,15 @@ export const createTeleprompter = ({ storage, host, page, notices }: Given) => {
     const atMs = now();
     moveTo(placeAt(motion.getState(), atMs), { atMs });
   };
+  const isAtEnd = () => {
+    const onward = leader()?.travel(place(), AHEAD_MS);
+    return onward !== undefined && (onward.at(-1)?.afterMs ?? 0) < 1;
+  };
+  /** At the end of the text, Play begins it again. Nothing would move otherwise. */
   const setPlaying = (isPlaying: boolean) => {
     patch(state, { isPlaying });
-    renew();
+    if (isPlaying && isAtEnd()) moveTo(0);
+    else renew();
   };
   /** Goes to the top, unless a speaker is reading from the presenter screen. */
   const leaveOrRestart = () => (presenter() ? renew() : moveTo(0));
@@ -213,7 +219,14 @@ export const createTeleprompter = ({ storage, host, page, notices }: Given) => {
       renew();
       writeSoon();
     },
-    selectScript: (id: string) => choose(id),
+    /** The presenter screen is in the middle of another script, which `selectScript` would take away. */
+    interruptsSpeaker: (id: string): boolean => {
+      const read = activeScriptOf(state.getState());
+      const isAnother = read !== undefined && read.id !== id;
+      return isAnother && presenter() !== undefined && place() > 0 && place() < read.text.split('\n').length;
+    },
+    /** The script on the presenter screen keeps its place. */
+    selectScript: (id: string) => (presenter() ? chooseOther(id) : choose(id)),
     /**
      * Opens the editor with a new script, which is saved at once. The speaker's script stays until the editor is
      * closed.

@@ -69,8 +69,8 @@ export const createRunningShares = (given: Given) => {
    */
   const retained = new Map<string, ScreenSource>();
   const endedIds = new Set<string>();
-  /** Windows that have closed. The system may give their ids to others, even of the same title. */
-  const closedSourceIds = new Set<string>();
+  /** Layers whose window has closed. The system may give its id to another one, even of the same title. */
+  const closedLayerIds = new Set<string>();
   let known = store.getState().screenShares;
 
   const sharesOnAir = () => {
@@ -121,7 +121,7 @@ export const createRunningShares = (given: Given) => {
     const reason = failure ?? (isWindow ? 'the window was closed' : 'the display is switched off');
     addLog(`[screen] the capture of ${layerIds.join(', ')} has ended: ${reason}`);
     if (isWindow && failure === undefined) {
-      closedSourceIds.add(capture.identity.desktopSourceId ?? '');
+      for (const id of layerIds) closedLayerIds.add(id);
       if (leavesWithWindow()) removeClosed(capture);
       noteLost(capture);
     }
@@ -145,7 +145,6 @@ export const createRunningShares = (given: Given) => {
     };
     for (const track of display.stream.getVideoTracks()) track.contentHint = 'motion';
     running.add(capture);
-    closedSourceIds.delete(identity.desktopSourceId ?? '');
     void display.ended.then((failure) => captureEnded(capture, failure));
     return capture;
   };
@@ -170,8 +169,10 @@ export const createRunningShares = (given: Given) => {
       ownerIds.includes(mediaOwnerIdOf(share)),
     );
     // Viewers keep the screen that is replaced until the first picture of the new one.
-    for (const id of [...ownerIds, ...filled.map((share) => share.id)])
+    for (const id of [...ownerIds, ...filled.map((share) => share.id)]) {
       captures.attach(id, capture, { isContinued: true });
+      closedLayerIds.delete(id);
+    }
     const others = state.screenShares.filter((share) => share !== slot);
     const adopt = withCapture(
       ownerIds,
@@ -312,7 +313,7 @@ export const createRunningShares = (given: Given) => {
     isSharing: () => running.size > 0,
     followLayers,
     lostToViewers,
-    wasClosed: (sourceId: string) => closedSourceIds.has(sourceId),
+    hasLostWindow: (layerId: string) => closedLayerIds.has(layerId),
     dispose: () => {
       for (const end of endings) end();
     },

@@ -11,7 +11,7 @@ import {
 import type { Feeds } from '../../feeds';
 import type { Program } from '../../program';
 import { isAtWork, isBroadcasting, isHoldingWebinar, type StudioState, watchShowStart } from '../../runtime';
-import { type Canvas, changeLayer, findLayer, patchRecord } from '../../scenes';
+import { type Canvas, changeLayer, findLayer, isAnotherScene, patchRecord } from '../../scenes';
 import type { Sound } from '../../sound';
 import { mediaErrorMessage } from '../files/mediaFiles';
 import {
@@ -62,10 +62,6 @@ const FOLLOWED = [
   'veroSync',
   'contributorSession',
 ] as const;
-
-/** An empty id means that all scenes were deleted. The canvas stays as it was then, also for the next first scene. */
-const isAnotherScene = (sceneId: string, before: string): boolean =>
-  sceneId !== before && sceneId !== '' && before !== '';
 
 /** Another film on Vero is one that has just come there, even if it has taken the place of the old one. */
 const isOtherFile = (before: ClipUse | undefined, { filePath }: MediaSource): boolean =>

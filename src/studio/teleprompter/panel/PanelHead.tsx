@@ -6,6 +6,7 @@ import { useNotices, useStore } from '../../runtime';
 import { activeScriptOf, editedScriptOf, isFull, useTeleprompter } from '../createTeleprompter';
 import { openScriptFile } from '../openScriptFile';
 import { LONGEST_TEXT, MOST_SCRIPTS } from '../scripts';
+import type { useScriptQuestions } from './useScriptQuestions';
 
 const FULL = `Keeping up to ${MOST_SCRIPTS} scripts. Delete one to add another.`;
 const FILE_TYPES = '.txt,.md,.markdown,text/plain,text/markdown';
@@ -13,11 +14,10 @@ const FILE_TYPES = '.txt,.md,.markdown,text/plain,text/markdown';
 type HeadProps = {
   onMove: (press: PointerEvent) => void;
   onOpenPresenter: () => void;
-  askBeforeLeaving: (proceed: () => void) => void;
-};
+} & Pick<ReturnType<typeof useScriptQuestions>, 'askBeforeLeaving' | 'askToSelect'>;
 
 /** The name of the script, and the buttons that select, add and edit scripts. */
-export const PanelHead = ({ onMove, onOpenPresenter, askBeforeLeaving }: HeadProps) => {
+export const PanelHead = ({ onMove, onOpenPresenter, askBeforeLeaving, askToSelect }: HeadProps) => {
   const teleprompter = useTeleprompter();
   const { state, addScript } = teleprompter;
   const { showNoticeModal } = useNotices().actions;
@@ -49,11 +49,11 @@ export const PanelHead = ({ onMove, onOpenPresenter, askBeforeLeaving }: HeadPro
 
   const picker = useMenu(
     'Saved scripts',
-    scripts.map(({ id, name }) => ({
-      label: name,
-      isChecked: id === shown?.id,
+    scripts.map((script) => ({
+      label: script.name,
+      isChecked: script.id === shown?.id,
       isOneOfSeveral: true,
-      onSelect: () => askBeforeLeaving(() => teleprompter.selectScript(id)),
+      onSelect: () => askBeforeLeaving(() => askToSelect(script)),
     })),
   );
 

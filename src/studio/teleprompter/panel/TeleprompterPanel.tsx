@@ -18,7 +18,7 @@ const OpenPanel = ({ onOpenPresenter }: PanelProps) => {
   const teleprompter = useTeleprompter();
   const draft = useStore(teleprompter.state, (state) => state.draft);
   const hasScripts = useStore(teleprompter.state, ({ scripts }) => scripts.length > 0);
-  const { askBeforeLeaving, askToDelete, question } = useScriptQuestions();
+  const { askToDelete, question, ...questions } = useScriptQuestions();
   const panel = useRef<HTMLElement>(null);
   const frame = useFrame(panel);
   const isEditing = draft !== undefined;
@@ -43,7 +43,7 @@ const OpenPanel = ({ onOpenPresenter }: PanelProps) => {
       style={frame.style}
       data-escape-passive
     >
-      <PanelHead onMove={frame.move} onOpenPresenter={onOpenPresenter} askBeforeLeaving={askBeforeLeaving} />
+      <PanelHead onMove={frame.move} onOpenPresenter={onOpenPresenter} {...questions} />
       {draft ? (
         <ScriptEditor draft={draft} onDelete={askToDelete} />
       ) : hasScripts ? (

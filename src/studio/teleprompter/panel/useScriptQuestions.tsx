@@ -1,14 +1,14 @@
 import { useState } from 'react';
 import { AppModal } from '../../../ui';
-import { editedScriptOf, useTeleprompter } from '../createTeleprompter';
-import { normalizeScriptName } from '../scripts';
+import { activeScriptOf, editedScriptOf, useTeleprompter } from '../createTeleprompter';
+import { normalizeScriptName, type Script } from '../scripts';
 
 /** A question, and the action that needs it. */
 type Asked = { title: string; text: string; acceptText: string; proceed: () => void };
 
-/** Asks before unsaved changes or a script are deleted. */
+/** Asks before unsaved changes or a script are deleted, and before a speaker loses the text that they are reading. */
 export const useScriptQuestions = () => {
-  const { state, deleteScript } = useTeleprompter();
+  const { state, deleteScript, interruptsSpeaker, selectScript } = useTeleprompter();
   const [asked, setAsked] = useState<Asked>();
 
   /** Proceeds at once if there are no unsaved changes. */
@@ -23,6 +23,15 @@ export const useScriptQuestions = () => {
       text: `You will lose your changes to “${saved?.name ?? name}”.`,
       acceptText: 'Discard',
       proceed,
+    });
+  };
+  const askToSelect = ({ id, name }: Script) => {
+    if (!interruptsSpeaker(id)) return selectScript(id);
+    setAsked({
+      title: 'Change the speaker’s screen?',
+      text: `It is in the middle of “${activeScriptOf(state.getState())?.name}”. “${name}” starts there from the top.`,
+      acceptText: 'Change',
+      proceed: () => selectScript(id),
     });
   };
   const askToDelete = () => {
@@ -48,5 +57,5 @@ export const useScriptQuestions = () => {
       }}
     />
   );
-  return { askBeforeLeaving, askToDelete, question };
+  return { askBeforeLeaving, askToSelect, askToDelete, question };
 };

@@ -45,6 +45,7 @@ export const NowCard = () => {
   const plannedSec = useStudio(({ scenes }) => scenes.find(({ id }) => id === sceneId)?.durationSec);
   const isLive = useStudio(isOnAir) && isTaken;
   const isRunning = isStopwatchRunning(stopwatch);
+  const waitsFor = useStudio(({ studioScreenMode }) => (studioScreenMode === 'studio' ? 'TAKE' : 'your press'));
 
   const read = () => readSceneTime(sceneClock.elapsedMs(), plannedSec);
   const readWords = () => {
@@ -53,7 +54,7 @@ export const NowCard = () => {
     const showMs = sceneClock.showMs();
     if (showMs !== null) words.push(`show ${formatClock(showMs)}`);
     const waiting = sceneClock.waitingScene();
-    if (waiting) words.push(`“${waiting}” waits for TAKE`);
+    if (waiting) words.push(`“${waiting}” waits for ${waitsFor}`);
     return words.join(' · ');
   };
   // Renders again only when this changes.

@@ -230,6 +230,7 @@ test.each<[steps: string, seconds: number, isRunning: boolean]>([
 test.each([
   ['its countdown has played for 2 s', { playedSec: 2, lengthSec: 5.1 }, 3],
   ['a long film runs behind it', { playedSec: 2, lengthSec: 60 }, 5],
+  ['a short film opens it', { playedSec: 2, lengthSec: 3 }, 5],
 ])('if %s when the show begins, a scene of 5 s ends in time with it', async (_what, film, seconds) => {
   const show = productionWith();
   show.takeProgram();
@@ -267,6 +268,22 @@ test.each([
   show.toggleSceneClock();
   await show.pass(6);
   expect([show.taken, show.clock.waitingScene()]).toEqual([taken, waiting]);
+});
+
+test('a scene that was held back still waits for TAKE when Vero is no longer muted', async () => {
+  const show = productionWith();
+  const mute = (muted: boolean) =>
+    patch(show.store, { channels: { ...show.store.getState().channels, Master: { gain: 75, muted } } });
+  mute(true);
+  show.takeProgram();
+  show.toggleSceneClock();
+  await show.pass(6);
+  mute(false);
+  await show.pass(60);
+  expect([show.taken, show.clock.waitingScene()]).toEqual([['cut a'], 'b']);
+  show.setActiveScene('b');
+  show.takeProgram();
+  expect(show.clock.waitingScene()).toBeUndefined();
 });
 
 test('no scene starts by itself while the operator drags a layer', async () => {
