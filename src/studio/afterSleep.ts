@@ -58,8 +58,9 @@ const watchClock = ({ store, runEvery }: Given, onSlept: (ms: number) => void): 
     jump = undefined;
     onSlept(ms);
   };
-  // A lost connection may be back before the next second.
-  const stops = [runEvery(1000, look), watch(store, hasLostConnection, look)];
+  // A lost connection may be back before the next second. Whoever reports it finishes first: a recovery that is just
+  // beginning would otherwise go on after the end.
+  const stops = [runEvery(1000, look), watch(store, hasLostConnection, () => queueMicrotask(look))];
   return () => {
     for (const stop of stops) stop();
   };
