@@ -33,6 +33,13 @@ describe('going on air', () => {
     expect(studio.state().noticeModal).toBeNull();
   });
 
+  test('while another Studio of the account has the show, a start has not failed: no recording takes its place', async () => {
+    const studio = createTestBroadcast();
+    studio.toggleVero();
+    await studio.answer('ingest', ELSEWHERE);
+    expect(studio.state()).toMatchObject({ isStartingVero: false, veroEndReason: ELSEWHERE.code });
+  });
+
   test.each<[string, string, (studio: TestBroadcast) => Promise<unknown>]>([
     [
       'Vero Stream Failed',

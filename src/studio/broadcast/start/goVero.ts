@@ -157,6 +157,8 @@ export const createGoVero = ({ access, attempts, capabilities, askForDestination
       const message = messageOf(failure, 'Something went wrong.');
       const { kind, notice, logLine } = failure instanceof StartFailure ? failure : unexpected(failure, message);
       attempts.end({ type: 'FAILED', generation, reason: message });
+      // The show runs there, and has not failed.
+      if (kind === 'open-elsewhere') patch(store, { veroEndReason: VERO_OPEN_ON_ANOTHER_DEVICE });
       addLog(logLine);
       return { kind, message, notice };
     }

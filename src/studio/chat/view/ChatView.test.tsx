@@ -46,4 +46,7 @@ test('when the last guest loses their line, what the host writes next still goes
   expect(placeholder()).toBe('Message your guests');
   patch(store, { relays: [] });
   expect(placeholder()).toBe('Message your guests');
+  // A new show without guests. Nobody would read the viewers' messages.
+  chat.begin();
+  expect(placeholder()).toBe('Send to everyone watching…');
 });
