@@ -105,7 +105,7 @@ test('what is pulled out or closed leaves Vero at once, and returns to its place
   await page.getByRole('button', { name: 'Add scene' }).first().click();
   lamp.close();
   await program.until(({ window, camera }) => !isRed(window) && isSomething(camera));
-  const notice = page.locator('.notice').filter({ hasText: 'Viewers no longer see “Lamp”' });
+  const notice = page.locator('.notice').filter({ hasText: 'Your recording no longer shows “Lamp”' });
   await notice.waitFor();
   await openLamp(computer);
   const at = await page.evaluate(() => performance.now());

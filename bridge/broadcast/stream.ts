@@ -31,6 +31,8 @@ export type WhipIngest = {
 };
 
 export type OwnerIngestRequest = BroadcastSetup & {
+  /** Studio brings back a broadcast that has broken off. Nobody has pressed anything. */
+  isRecovery?: boolean;
   studioSystem?: string;
   sourceType?: string;
   ownerSourceType?: string;

@@ -60,6 +60,7 @@ export const ownerIngestBody = (request: OwnerIngestRequest) => {
   const source = firstText(request.sourceType, request.ownerSourceType, request.screenShare && 'screen');
   return {
     ...sessionBody(request),
+    ...(request.isRecovery === true && { isRecovery: true }),
     sourceType: source.toLowerCase() === 'screen' ? 'screen' : 'camera',
     ...(isRecord(quality) && {
       quality: {

@@ -115,6 +115,7 @@ test('the request contains the enabled destinations, a shortened title and the o
     title: 'x'.repeat(150),
     studioSystem: 'Varbinar',
     screenShare: true,
+    isRecovery: true,
     quality: { ...quality, encoder: 'libx264' },
   });
   expect(session).toMatchObject({ ok: true, streamId: 's1', ingest: INGEST, transport: 'webrtc' });
@@ -125,6 +126,7 @@ test('the request contains the enabled destinations, a shortened title and the o
     title: 'x'.repeat(100),
     isLandscape: false,
     studioSystem: 'varnelo',
+    isRecovery: true,
     sourceType: 'screen',
     broadcastSource: 'studio_desktop',
   });

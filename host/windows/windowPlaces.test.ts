@@ -50,6 +50,7 @@ const stand = (window: object, place: Omit<PlacedWindow, 'alwaysOnTop'>) => {
   const both = [display('desk', 0), display('projector', 1920)];
   let known = both;
   let tellDisplays = () => {};
+  const remembered = vi.fn();
   const places = createWindowPlaces({
     displays: {
       list: () => known,
@@ -58,7 +59,7 @@ const stand = (window: object, place: Omit<PlacedWindow, 'alwaysOnTop'>) => {
         return () => {};
       },
     },
-    places: { get: () => undefined, set: () => {}, flush: () => {} },
+    places: { get: () => undefined, set: remembered, flush: () => {} },
     windows: () => [entry],
     onChanged: () => {},
   });
@@ -69,6 +70,7 @@ const stand = (window: object, place: Omit<PlacedWindow, 'alwaysOnTop'>) => {
   return {
     entry,
     places,
+    remembered,
     unplug: () => showDisplays(both.slice(0, 1)),
     plugIn: () => showDisplays(both),
   };
@@ -175,9 +177,9 @@ const startProjector = (mode: PlacedWindow['mode']) => {
       return () => listeners.delete(listener);
     },
   };
-  const { entry, places, unplug, plugIn } = stand(window, { displayId: 'projector', bounds: normal, mode });
+  const { entry, places, ...desk } = stand(window, { displayId: 'projector', bounds: normal, mode });
   listeners.add(() => places.follow(entry));
-  return { window, change, unplug, plugIn, warning: () => entry.warning };
+  return { window, change, ...desk, warning: () => entry.warning };
 };
 
 test('a window that the operator moves while its display is being removed stays there', async () => {
@@ -214,11 +216,13 @@ test.each([
 });
 
 test('a projector gets its picture back, although the window was pushed aside on the desk while it was off', async () => {
-  const { window, change, unplug, plugIn } = startProjector('fullscreen');
+  const { window, change, unplug, plugIn, remembered } = startProjector('fullscreen');
   unplug();
   await vi.advanceTimersByTimeAsync(2000);
   change({ bounds: { x: 60, y: 400, width: 960, height: 578 } });
   await vi.advanceTimersByTimeAsync(60_000);
+  // The next start opens it on the projector, too.
+  expect(remembered).not.toHaveBeenCalled();
   plugIn();
   await vi.advanceTimersByTimeAsync(5000);
   expect([window.isFullScreen(), window.bounds()]).toEqual([true, area(1920)]);

@@ -71,7 +71,8 @@ export const createWindowPlaces = ({ displays, places, windows, onChanged }: Giv
     const isOnlyAside = home?.mode === 'fullscreen' && mode === 'windowed' && displayId === place.displayId;
     if (home) Object.assign(entry, { home: isOnlyAside ? home : undefined, warning: '' });
     entry.place = { displayId, bounds, mode, alwaysOnTop: place.alwaysOnTop };
-    places.set(entry.placeKey, entry.place);
+    // If Studio closes meanwhile, the next start needs the place on the projector.
+    if (!isOnlyAside) places.set(entry.placeKey, entry.place);
     // The page still shows the automatic position.
     if (home) onChanged();
   };

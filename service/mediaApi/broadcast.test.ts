@@ -106,6 +106,31 @@ test('another sign-in cannot take over what is on air, unless the service says s
   expect((await ingest({}, String(elsewhere.accessToken))).status).toBe(200);
 });
 
+test.each([
+  { name: 'ended it', isEnded: true, status: 409 },
+  { name: 'lost it, too', isEnded: false, status: 200 },
+])('a broadcast that broke off and that another sign-in continued: $name', async ({ isEnded, status }) => {
+  const goLive = async (as: string) => {
+    const { body } = await ingest({}, as);
+    await whip(body);
+    await vi.waitFor(async () => expect(await active()).toMatchObject({ streamId: body.streamId }));
+    return String(body.streamId);
+  };
+  const lose = (broadcastId: string) => service.report({ kind: 'media-lost', broadcastId });
+  const password = await service.encrypt(String(owner.password));
+  const reserve = String(
+    (await service.user('POST', 'auth/login', { email: owner.email, token: password })).body.accessToken,
+  );
+  lose(await goLive(token));
+  const continued = await goLive(reserve);
+  if (isEnded) await service.mediaApi('POST', 'rtmp/end-stream', { streamId: continued }, reserve);
+  else lose(continued);
+
+  expect((await ingest({ isRecovery: true })).status).toBe(status);
+  // The operator may begin another show at any time.
+  expect((await ingest()).status).toBe(200);
+});
+
 test('each destination gets its own address, and its problems are reported by name', async () => {
   const connected = (await service.user('GET', 'users/user-accounts', undefined, token)).body;
   expect(JSON.stringify(connected)).not.toContain('rtmp://');

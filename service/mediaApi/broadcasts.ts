@@ -8,6 +8,7 @@ import type { Destination } from './destinations';
 export type CreateMediaServer = typeof createMediaServer;
 
 export const REPLACED = 'webrtc_owner_replaced_by_new_broadcast';
+export const ENDED_BY_OWNER = 'ended_by_owner';
 
 export type Broadcast = {
   id: string;
@@ -28,6 +29,8 @@ export type Broadcast = {
 
 export type NewBroadcast = Pick<Broadcast, 'title' | 'source' | 'calledAt' | 'destinations'> & {
   video: BroadcastVideo;
+  /** The Studio brings back a broadcast that has broken off, without a press. */
+  isRecovery?: boolean;
 };
 
 /** The answer to an account that is live from another sign-in. */
@@ -39,6 +42,15 @@ const OTHER_DEVICE: OtherDevice = {
   message:
     'You already have a live open on another device. End it there first, and then you can go live from here. If that device has stopped working, try again in 20 seconds.',
 };
+
+const ENDED_ELSEWHERE = {
+  title: 'This live is over',
+  message: 'Another device of yours has continued this live, and has ended it. To go live again, press GO VERO.',
+};
+
+/** With this code, the Studio does not try again by itself. */
+const openElsewhere = ({ title, message }: Pick<OtherDevice, 'title' | 'message'>): Refusal =>
+  new Refusal(409, message, { code: 'VERO_OPEN_ON_ANOTHER_DEVICE', title });
 
 const ISSUES = {
   'destination-started': 'destination_recovered',
@@ -115,9 +127,14 @@ export const createBroadcasts = ({ createMediaServer, tell, onLive }: Given) => 
   /** An account has one broadcast. Its other sign-ins are protected while they are on air. */
   const checkOtherDevices = (own: Broadcast[], signInId: string): void => {
     const isElsewhere = own.some((other) => isRunning(other) && other.startedAt && other.signInId !== signInId);
-    if (!isElsewhere || otherDevice.answer === 'replace') return;
-    const { title, message } = otherDevice;
-    throw new Refusal(409, message, { code: 'VERO_OPEN_ON_ANOTHER_DEVICE', title });
+    if (isElsewhere && otherDevice.answer === 'refuse') throw openElsewhere(otherDevice);
+  };
+  /** A show that another sign-in has continued and ended must not come back by itself. */
+  const checkNotEnded = (own: Broadcast[], signInId: string): void => {
+    const isOver = own.some(
+      (other) => other.endReason === ENDED_BY_OWNER && other.startedAt && other.signInId !== signInId,
+    );
+    if (isOver) throw openElsewhere(ENDED_ELSEWHERE);
   };
   const replace = (own: Broadcast[]): Promise<unknown> => {
     const running = own.filter(isRunning);
@@ -128,9 +145,10 @@ export const createBroadcasts = ({ createMediaServer, tell, onLive }: Given) => 
 
   return {
     media,
-    open: async ({ account, signIn }: SignedIn, { video, ...given }: NewBroadcast): Promise<Broadcast> => {
+    open: async ({ account, signIn }: SignedIn, { video, isRecovery, ...given }: NewBroadcast): Promise<Broadcast> => {
       const own = [...broadcasts.values()].filter(({ accountId }) => accountId === account.id);
       checkOtherDevices(own, signIn.id);
+      if (isRecovery) checkNotEnded(own, signIn.id);
       const replaced = replace(own);
       const broadcast: Broadcast = {
         ...given,

@@ -19,6 +19,7 @@ export const readNewBroadcast = (
     title: asText(body.title).slice(0, LONGEST_TITLE),
     source: asText(body.broadcastSource),
     calledAt,
+    isRecovery: body.isRecovery === true,
     destinations: readDestinations(body.selectedDestinations, accountId, connectedAccounts),
     video: readQuality(body).video,
   };

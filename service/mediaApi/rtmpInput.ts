@@ -1,6 +1,7 @@
 import { asList, asText } from '../http/fields';
 import { Refusal } from '../http/refusal';
 import { type Call, Reply, type Routes } from '../http/routes';
+import { ENDED_BY_OWNER } from './broadcasts';
 import { shownDestination } from './destinations';
 import type { EncoderInput } from './encoderInputs';
 import { readNewBroadcast } from './newBroadcast';
@@ -40,7 +41,7 @@ export const rtmpInputRoutes = (services: MediaServices): Routes => {
       const running = broadcasts.findRunning(input.broadcastId ?? '');
       const signedIn = signIns.signedIn(call);
       if (asList(call.body.selectedDestinations).length === 0) {
-        if (running) await broadcasts.end(running, 'ended_by_owner');
+        if (running) await broadcasts.end(running, ENDED_BY_OWNER);
         return { ...describe(call, input), activated: true, destinations: [] };
       }
       const given = readNewBroadcast(call, signedIn.account.id, connectedAccounts);

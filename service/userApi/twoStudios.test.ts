@@ -82,6 +82,10 @@ const createAccount = async () => {
           body: 'v=0\r\n',
         });
       },
+      'is cut off': async () => {
+        await does.away?.();
+        service.report({ kind: 'media-lost', broadcastId: String(show.streamId) });
+      },
       ends: async () => {
         if (show.streamId) await service.mediaApi('POST', 'rtmp/end-stream', { streamId: show.streamId }, token);
         await ask('POST', `${production}/end`);
@@ -212,6 +216,10 @@ test.each([
   [`${interview}, office live, office ends`, 'office'],
   [`${interview}, hall records, office live`, 'hall'],
   [`${interview}, hall records, office live, office ends`, 'hall'],
+  // The reserve computer carries the broadcast on.
+  [`${interview}, hall live, hall records, hall is cut off, 20 s, office live`, 'office'],
+  [`${interview}, hall live, hall records, hall is cut off, 20 s, office live, hall here`, 'office'],
+  [`${interview}, hall live, hall records, hall is cut off, 20 s, hall here`, 'hall'],
   [webinar, 'hall'],
   [`${webinar}, office live`, 'hall'],
   [`${webinar}, office looks in`, 'hall'],
@@ -249,6 +257,11 @@ test.each([
   ['office here, hall here, hall opens, office live, office ends', 'guests: ; links: hall'],
   // The reserve computer has gone on with the webinar, and ends it.
   [`${webinar}, van here, hall away, van looks in, 12 s, van ends`, 'guests: ; links: '],
+  // The first computer is back while the reserve computer is on air, and ends what is left of its show.
+  [
+    `${interview}, hall live, hall records, hall is cut off, 20 s, office live, hall here, hall ends`,
+    'guests: hall; links: ',
+  ],
   // Whoever is on air has everybody who is there.
   [`${interview}, office live, office ends`, 'guests: ; links: hall'],
   [

@@ -81,7 +81,11 @@ const useSample = (error: string) =>
         remoteSources: [{ id: 'remote:g', relayId: 'g', visible: true }],
       };
       standIn(useProgram, { onAir: createStore({ composition }) } as never);
-      standIn(useChat, { backstage: createStore({ messages: [] }), drafts: createDrafts() } as never);
+      standIn(useChat, {
+        backstage: createStore({ roomId: '', messages: [] }),
+        draftFor: createDrafts(),
+        room: createStore('vero'),
+      } as never);
     }),
   )[0];
 

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { endShowAfterSleep } from './afterSleep';
+import { MICROPHONES_MUTED } from './broadcast';
 import { createTestBroadcast } from './broadcast/broadcast.fixture';
 import type { CameraSource } from './composition';
 import { createNotices, noContribution, patch, type StudioState, wasLostForGood } from './runtime';
@@ -87,6 +88,23 @@ test.each<[string, Partial<StudioState>, string[]]>([
   expect(studio.heard.includes('left')).toBe('contributorSession' in state);
 });
 
+test('a lost show that was just being restarted waits for another press after a sleep', async () => {
+  const studio = setUp('desktop');
+  await studio.goOnAir();
+  patch(studio.store, { isVero: false, isStartingVero: true, veroEndReason: 'MEDIA_SERVER_FAILURE' });
+  studio.wake(120_000);
+  expect(studio.state()).toMatchObject({ isStartingVero: false, veroFailure: { message: 'Over.' } });
+});
+
+test('a sleep beside the webinar of another Studio leaves it open, and speaks of no camera', async () => {
+  const remoteProduction = { id: 'p', status: 'open', isLeading: false, webinar: { enabled: true, state: 'open' } };
+  const studio = setUp('desktop', { isRecordingLocal: true, remoteProduction } as unknown as StudioState);
+  studio.wake(700_000);
+  await studio.pass(1000);
+  expect(studio.heard).toEqual(['recording ended', 'handled']);
+  expect(studio.state().noticeModal?.text).toBe(MICROPHONES_MUTED);
+});
+
 test('an open webinar stays for ten minutes without its camera, and is then closed as soon as the network is back', async () => {
   const remoteProduction = { id: 'p', status: 'open', webinar: { enabled: true, state: 'open' } };
   const studio = setUp('desktop', { system: 'varbinar', remoteProduction } as unknown as StudioState);
@@ -113,4 +131,34 @@ test('in a browser, a jump of the clock ends the show only if the connection bre
   expect(studio.state().isVero).toBe(true);
   await jump();
   expect(studio.state()).toMatchObject({ isVero: false, veroFailure: { message: 'Over.' } });
+});
+
+test.each<[string, Partial<StudioState>]>([
+  ['the room', { unreached: ['room'] }],
+  ['a guest', { unreached: ['production:ana'] }],
+])('in a browser, a webinar whose line to %s breaks after a sleep goes on without its host', async (_whom, loss) => {
+  const remoteProduction = { id: 'p', status: 'open', webinar: { enabled: true, state: 'open' } };
+  const studio = setUp('web', { system: 'varbinar', remoteProduction } as unknown as StudioState);
+  patch(studio.store, loss);
+  patch(studio.store, { unreached: [] });
+  expect(studio.muted()).toEqual([]);
+  vi.setSystemTime(Date.now() + 300_000);
+  await studio.pass(5500);
+  // The line is back before the next second.
+  patch(studio.store, loss);
+  await studio.pass(100);
+  patch(studio.store, { unreached: [] });
+  expect([studio.muted(), studio.state().cameraSources]).toMatchObject([['Mic', 'Piano'], [{ visible: false }]]);
+});
+
+test('in a browser, the recovery that a sleep has caused does not bring the show back', async () => {
+  const studio = setUp('web');
+  await studio.goOnAir();
+  studio.world.prompt.add('ingest').add('offer').add('delete');
+  vi.setSystemTime(Date.now() + 300_000);
+  await studio.pass(1500);
+  await studio.hear((socket) => socket.onStreamFinished({}));
+  await studio.pass(120_000);
+  expect(studio.state()).toMatchObject({ isVero: false, recoveryBanner: null, veroFailure: { message: 'Over.' } });
+  expect([studio.muted(), studio.world.opened]).toEqual([['Mic', 'Piano'], ['stream-1']]);
 });

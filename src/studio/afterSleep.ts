@@ -1,11 +1,19 @@
 import type { VarNeloBridge } from '../../bridge/mainWindow';
 import type { StudioCapabilities } from '../config/studioCapabilities';
 import type { RunEvery } from '../exactTimer';
-import type { Store } from '../store';
+import { type Store, watch } from '../store';
 import { type Broadcast, MICROPHONES_MUTED, RESUMES_WITHIN_MS, withDevicesClosed } from './broadcast';
 import type { Contributor } from './contributor';
 import { type Guests, hasReceivingGuests, isWebinarOpen } from './guests';
-import { isAtWork, isBroadcasting, isContributing, type Notices, type StudioState, wasLostForGood } from './runtime';
+import {
+  isAtWork,
+  isBroadcasting,
+  isContributing,
+  isHoldingWebinar,
+  type Notices,
+  type StudioState,
+  wasLostForGood,
+} from './runtime';
 
 /** The service closes a webinar after the same time, but one on this computer has slept, too. */
 const WEBINAR_WAITS_MS = 10 * 60_000;
@@ -25,10 +33,11 @@ type Given = {
   notices: Pick<Notices, 'showNoticeModal'>;
 };
 
-const hasLostConnection = ({ recoveryBanner, networkHealth, contributorSession }: StudioState): boolean =>
-  !networkHealth.online ||
-  (recoveryBanner !== null && recoveryBanner.phase !== 'restored') ||
-  contributorSession.phase === 'recovering';
+const hasLostConnection = (state: StudioState): boolean =>
+  !state.networkHealth.online ||
+  (state.recoveryBanner !== null && state.recoveryBanner.phase !== 'restored') ||
+  state.contributorSession.phase === 'recovering' ||
+  state.unreached.length > 0;
 
 /** A show in the room or a rehearsal with guests counts, too. */
 const isHeard = (state: StudioState): boolean => isAtWork(state) || hasReceivingGuests(state) || wasLostForGood(state);
@@ -40,14 +49,21 @@ const isHeard = (state: StudioState): boolean => isAtWork(state) || hasReceiving
 const watchClock = ({ store, runEvery }: Given, onSlept: (ms: number) => void): (() => void) => {
   let before = Date.now();
   let jump: { ms: number; countsUntil: number } | undefined;
-  return runEvery(1000, () => {
+  const look = () => {
     const now = Date.now();
     if (now - before > RESUMES_WITHIN_MS) jump = { ms: now - before, countsUntil: now + LOST_WITHIN_MS };
     before = now;
-    if (!jump || now > jump.countsUntil || !hasLostConnection(store.getState())) return;
-    onSlept(jump.ms);
+    if (!jump || now >= jump.countsUntil || !hasLostConnection(store.getState())) return;
+    const { ms } = jump;
     jump = undefined;
-  });
+    onSlept(ms);
+  };
+  // A lost connection may be back before the next second. Whoever reports it finishes first: a recovery that is just
+  // beginning would otherwise go on after the end.
+  const stops = [runEvery(1000, look), watch(store, hasLostConnection, () => queueMicrotask(look))];
+  return () => {
+    for (const stop of stops) stop();
+  };
 };
 
 /**
@@ -81,12 +97,13 @@ export const endShowAfterSleep = (given: Given): (() => void) => {
     broadcast.endAfterSleep(ms);
     recording.endAfterSleep();
     const isGuest = isContributing(state);
-    const isWebinar = isWebinarOpen(state);
+    const isOnStage = state.system === 'varbinar';
     if (isGuest) void contributor.actions.disconnectProductionContribution();
-    if (isWebinar && ms > WEBINAR_WAITS_MS) void closeWebinar();
-    const words = [isGuest && 'You have left the live.', MICROPHONES_MUTED, isWebinar && 'Your camera is off.'];
-    // The end of a broadcast has a dialog that says the same.
-    if (isWebinar || !isBroadcasting(state))
+    // Another Studio may hold a webinar beside this show.
+    if (isHoldingWebinar(state) && ms > WEBINAR_WAITS_MS) void closeWebinar();
+    const words = [isGuest && 'You have left the live.', MICROPHONES_MUTED, isOnStage && 'Your camera is off.'];
+    // The end of a broadcast has a dialog that says the same, but for the camera.
+    if (isOnStage || !isBroadcasting(state))
       notices.showNoticeModal({ title: 'The computer was asleep', text: words.filter(Boolean).join(' ') });
     // The host then has the ended show already.
     queueMicrotask(() => host?.sleepHandled?.());

@@ -279,6 +279,25 @@ test('replays that were added to a scene on Preview during the show do not come 
   expect([studio.onVero(), studio.playing()]).toEqual([['second goal'], ['second goal']]);
 });
 
+test('an opener returns with its scene, although a copy of the scene got another one during the show', async () => {
+  const studio = openStudio('studio', [clip('opener', { onEnd: 'hide' })]);
+  const [first = ''] = studio.sceneIds();
+  studio.actions.duplicateScene(first);
+  const [, copy = ''] = studio.sceneIds();
+  studio.actions.createScene('Game');
+  const [, , game = ''] = studio.sceneIds();
+  await studio.take();
+  await studio.goVero();
+  studio.actions.setActiveScene(copy);
+  studio.replace('opener', '/sponsor');
+  await studio.show(first);
+  for (const id of studio.onVero()) studio.end(id);
+  await studio.show(game);
+  studio.started();
+  await studio.show(first);
+  expect(studio.started()).toEqual(['opener from 0']);
+});
+
 test('the next goal, chosen by "Replace", is seen with the TAKE although the last one has hidden itself', async () => {
   const studio = openStudio('studio', [film()]);
   await studio.take();
@@ -326,6 +345,16 @@ test('a sting that is played by hand and tried on Preview stands in nobody’s w
   expect(studio.onVero()).toEqual([]);
   studio.send('sting', { type: 'play' });
   expect([studio.onVero(), studio.playing()]).toEqual([['sting'], ['sting']]);
+});
+
+test('a sting that is played by hand gets another file, and still waits unseen for Play', async () => {
+  const studio = openStudio('studio', [clip('sting', { onEnd: 'hide', autoPlay: 'off' })]);
+  await studio.take();
+  studio.send('sting', { type: 'play' });
+  studio.end('sting');
+  studio.replace('sting', '/next');
+  await studio.take();
+  expect(studio.onVero()).toEqual([]);
 });
 
 const filesIn = ({ scenes, activeScene, mediaSources }: StudioState) =>

@@ -273,6 +273,18 @@ test('a host who has stopped their camera stays off in all scenes, and comes bac
   expect(seenIn()).toEqual(['desk', 'desk', '']);
 });
 
+test('a host who has changed cameras while they were stopped comes back with the new one', async () => {
+  const { store, canvas, picture, toggleOwnCamera } = await openStage();
+  patch(store, { cameraSources: [camera('desk'), camera('side', false)] });
+  const eyes = () => store.getState().cameraSources.flatMap(({ id, visible }) => (visible ? id : []));
+  toggleOwnCamera();
+  canvas.actions.toggleCamera('side');
+  toggleOwnCamera();
+  expect(eyes()).toEqual([]);
+  toggleOwnCamera();
+  expect([eyes(), names(picture())]).toEqual([['side'], ['side']]);
+});
+
 test('slides are seen when their scene opens or they are shown again, whatever was chosen for the people', async () => {
   const { store, canvas, come, choose, picture, toggleGallery } = await openStage();
   const { createScene, setActiveScene, toggleScreenShareVisibility } = canvas.actions;
@@ -295,6 +307,42 @@ test('slides are seen when their scene opens or they are shown again, whatever w
   expect(names(picture())).toEqual(['slides']);
 });
 
+test('slides that were put aside stay there when the first scene is added and the last one is deleted', async () => {
+  const { store, canvas, come, choose, picture } = await openStage();
+  const { createScene, deleteScene } = canvas.actions;
+  patch(store, { screenShares: [share('letters')] });
+  await come('ana');
+  choose('speaker');
+  const seen = names(picture());
+  createScene('Talk');
+  expect(names(picture())).toEqual(seen);
+  deleteScene(store.getState().activeScene);
+  expect(names(picture())).toEqual(seen);
+  expect(seen).not.toContain('letters');
+});
+
+test("a guest's screen that was put aside stays there in the other scenes, too", async () => {
+  const { world, canvas, store, come, change, choose, picture } = await openStage();
+  const { createScene, setActiveScene } = canvas.actions;
+  createScene('Talk');
+  const talk = store.getState().activeScene;
+  createScene('Questions');
+  await come('ana');
+  const sharePreview = { whepPreviewUrl: 'https://media.test/ana', authorization: { token: 'token' } };
+  world.contributions = world.contributions.map((one) => ({ ...one, sharing: true, sharePreview }) as typeof one);
+  world.changed('people');
+  await pass();
+  change('ana:share', CAMERA);
+  const questions = store.getState().activeScene;
+  for (const id of [talk, questions]) {
+    setActiveScene(id);
+    expect(picture().join()).toContain('screen');
+  }
+  choose('speaker');
+  setActiveScene(talk);
+  expect(picture().join()).not.toContain('screen');
+});
+
 test.each(['picture', 'film'])('a scene with only a %s shows it, although somebody is on stage', async (kind) => {
   const { store, canvas, come } = await openStage();
   const { createScene, setActiveScene } = canvas.actions;
@@ -313,6 +361,23 @@ test.each(['picture', 'film'])('a scene with only a %s shows it, although somebo
   // Others who come on stage meanwhile do not hide it, either.
   await come('ben');
   expect(stack().at(-1)).toBe('shown');
+});
+
+test('a scene with a background shows people whom it has never seen in front of it', async () => {
+  const { store, canvas, come, leave } = await openStage();
+  const { createScene, setActiveScene } = canvas.actions;
+  createScene('Talk');
+  const talk = store.getState().activeScene;
+  await come('ana');
+  createScene('Panel');
+  const panel = store.getState().activeScene;
+  const imageLayers = [{ ...share('background'), x: 0, y: 0, w: 960, h: 540, url: 'stage.png' }];
+  patch(store, { imageLayers, layerOrder: ['background', 'remote:production:ana'] });
+  setActiveScene(talk);
+  await leave('ana');
+  await come('ben');
+  setActiveScene(panel);
+  expect(orderedLayerIds(store.getState())).toEqual(['background', 'remote:production:ben']);
 });
 
 test('another camera of the host takes the place of the first one, and nobody else moves', async () => {
@@ -543,6 +608,15 @@ test('spotlight, "All cameras" and slides that were put aside end with their web
     room('closed');
     expect(names(picture())).toEqual(['slides', 'desk']);
   }
+
+  // A broadcast goes on, and its viewers do not get to see what was put aside.
+  room('open');
+  choose('gallery');
+  patch(store, { isVero: true });
+  room('closed');
+  expect(names(picture())).toEqual(['desk', 'ana']);
+  patch(store, { isVero: false });
+  expect(names(picture())).toEqual(['slides', 'desk']);
 });
 
 test("the host's own phone is always on stage", async () => {

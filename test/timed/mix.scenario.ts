@@ -120,4 +120,14 @@ test('two films mix as slowly as their pictures, also after one has played for a
     expect(leaving.at(-1)).toBeLessThan(0.05);
     expect(largestStep(samples)).toBeLessThan(0.03);
   }
+
+  // A cut ends a fade for the picture and for both films.
+  await runtime.evaluate(({ actions }) => actions.setFadeSeconds(20));
+  await choose(1);
+  await take(page, 'Fade');
+  await page.waitForTimeout(1000);
+  await take(page, 'Cut');
+  const after = await recordMix(page, 1);
+  expect(toneDb(after.subarray(24_000), tones[1])).toBeGreaterThan(full[1] - 1);
+  expect(toneDb(after.subarray(24_000), tones[0])).toBeLessThan(-60);
 });

@@ -33,6 +33,13 @@ describe('going on air', () => {
     expect(studio.state().noticeModal).toBeNull();
   });
 
+  test('while another Studio of the account has the show, a start has not failed: no recording takes its place', async () => {
+    const studio = createTestBroadcast();
+    studio.toggleVero();
+    await studio.answer('ingest', ELSEWHERE);
+    expect(studio.state()).toMatchObject({ isStartingVero: false, veroEndReason: ELSEWHERE.code });
+  });
+
   test.each<[string, string, (studio: TestBroadcast) => Promise<unknown>]>([
     [
       'Vero Stream Failed',
@@ -258,7 +265,7 @@ describe('recovery', () => {
     await lose(studio);
     await studio.pass(1000);
     await studio.confirm();
-    expect(asked()).toMatchObject(asBegun);
+    expect(asked()).toMatchObject({ ...asBegun, isRecovery: true });
     expect(studio.state()).toMatchObject({ veroDestinationIds: ['hall', 'web'], streamTitle: 'Tomorrow' });
 
     for (const delayMs of [3000, 6000]) {
@@ -272,7 +279,7 @@ describe('recovery', () => {
     studio.restartBroadcast();
     await studio.confirm();
     // A press may follow a change for a weak line.
-    expect(asked()).toMatchObject({ ...asBegun, quality: { resolution: '1280x720' } });
+    expect(asked()).toMatchObject({ ...asBegun, quality: { resolution: '1280x720' }, isRecovery: false });
     expect(studio.world.opened).toHaveLength(5);
 
     studio.stopSending();

@@ -178,9 +178,11 @@ export const createBroadcastControl = (given: Given) => {
   /** The broadcast waits for a press. If the operator had already ended it, nothing is left to restart. */
   const endAfterSleep = (message: string) => {
     const state = store.getState();
-    // A show that went on in the room is over, too.
-    if (wasLostForGood(state)) return patch(store, { veroEndReason: SLEPT });
-    if (!isBroadcasting(state)) return;
+    if (!isBroadcasting(state)) {
+      // A show that went on in the room is over, too.
+      if (wasLostForGood(state)) patch(store, { veroEndReason: SLEPT });
+      return;
+    }
     if (ending.isEndWanted()) return onFailure(CONNECTION_LOST);
     recovery.userStopRequested();
     attempts.end({ type: 'FAILED', reason: message });

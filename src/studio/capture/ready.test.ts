@@ -1,6 +1,12 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { patch } from '../../store';
-import { type Composition, emptyComposition, restoreCameraSources, type ScreenSource } from '../composition';
+import {
+  type Composition,
+  emptyComposition,
+  orderedLayerIds,
+  restoreCameraSources,
+  type ScreenSource,
+} from '../composition';
 import type { StudioState } from '../runtime';
 import { createDefaultStudioState } from '../studioState';
 import { withSystem } from '../systems';
@@ -101,7 +107,8 @@ describe('shared windows and displays', () => {
   });
 
   test('that viewers see return by themselves only as the same window, and the notice brings another one', async () => {
-    const studio = captureWith([], production(wait, {}), [{ id: GAME, name: 'Game', type: 'window' }]);
+    const scenes = production(wait, withShares(share('elsewhere')));
+    const studio = captureWith([], scenes, [{ id: GAME, name: 'Game', type: 'window' }]);
     const { store, actions, fedWith, lostToViewers } = studio;
     const lost = () => lostToViewers.getState().map(({ desktopSourceName }) => desktopSourceName);
     await pass();
@@ -112,7 +119,7 @@ describe('shared windows and displays', () => {
     // The system gives the new window the id of the closed one.
     studio.desktop.open(GAME, 'Game');
     await pass(10_000);
-    expect([fedWith('first'), lost()]).toEqual([undefined, ['Game']]);
+    expect([fedWith('first'), fedWith('elsewhere'), lost()]).toEqual([undefined, GAME, ['Game']]);
     actions.setActiveScene('scene 1');
     const [missing] = lostToViewers.getState();
     if (missing) await actions.reconnectForViewers(missing);
@@ -126,6 +133,29 @@ describe('shared windows and displays', () => {
     studio.take();
     await pass();
     expect([fedWith('first'), lost()]).toEqual(['window:newer', []]);
+  });
+
+  test('that a browser shares again for viewers are still in their place after the next TAKE', async () => {
+    const layer = (id: string) => ({ ...BOX, id, name: id, visible: true });
+    const around = { imageLayers: [layer('background')], textSources: [layer('title')] } as Partial<StudioState>;
+    const studio = captureWith([], { studioScreenMode: 'studio', ...around });
+    const { store, actions, lostToViewers } = studio;
+    await actions.openScreenSourcePicker();
+    const [slides] = store.getState().screenShares.map((share) => ({ ...share, ...BOX }));
+    const layerOrder = ['background', slides?.id ?? '', 'title'];
+    patch(store, { screenShares: slides && [slides], layerOrder } as Partial<StudioState>);
+    studio.take();
+    patch(store, { isVero: true });
+    studio.desktop.close('chosen in the browser');
+    await pass();
+    expect(store.getState().screenShares).toEqual([]);
+    const [missing] = lostToViewers.getState();
+    if (missing) await actions.reconnectForViewers(missing);
+    studio.take();
+    await pass();
+    expect(studio.onVero()).toMatchObject([{ id: slides?.id, ...BOX }]);
+    expect(orderedLayerIds(store.getState())).toEqual(layerOrder);
+    expect(studio.fedWith(slides?.id)).toBe('chosen in the browser');
   });
 
   test('leave the stage of a webinar', async () => {

@@ -8,7 +8,7 @@ import { type Audience, noAudience, withHeard, withoutDeparted, withViewers } fr
 import { parseChatPayload } from './chatEvent';
 import { chatItemKey, readChatItems } from './chatItem';
 import { createDrafts } from './drafts';
-import type { GuestRoom } from './guestRoom';
+import { type GuestRoom, hasContributors } from './guestRoom';
 import { type Hidden, isHidden } from './hidden';
 import { createSending, type OwnMessage, type Given as Sending } from './sending';
 import { createVeroCommentForwarder } from './veroComments';
@@ -39,6 +39,11 @@ export const createChat = ({ store, bridge, guestRoom, program, canvas, ...given
   let gathered: unknown[] = [];
   let timer: ReturnType<typeof setTimeout> | undefined;
   let hasHeard = false;
+  /**
+   * The room that the Chat panel shows. Only a press changes it. If it changed because the last guest has lost their
+   * line, the next private message would go to the viewers.
+   */
+  const room = createStore<'vero' | 'backstage'>('vero');
 
   const isNew = (item: ChatItem): boolean => {
     const key = chatItemKey(item);
@@ -115,12 +120,8 @@ export const createChat = ({ store, bridge, guestRoom, program, canvas, ...given
   return {
     canPost: given.canPost,
     backstage: guestRoom.backstage,
-    drafts: createDrafts(),
-    /**
-     * The room that the Chat panel shows. Only the operator changes it. If it changed because the last guest has lost
-     * their line, the next private message would go to the viewers.
-     */
-    room: createStore<'vero' | 'backstage'>('vero'),
+    draftFor: createDrafts(),
+    room,
     /** Takes an event of the media server about the running broadcast. */
     receive: (payload: unknown) => {
       if (!hasHeard) {
@@ -133,6 +134,8 @@ export const createChat = ({ store, bridge, guestRoom, program, canvas, ...given
     },
     /** Empties the chat for a new broadcast. A recovery does not call this. */
     begin: () => {
+      // The last show's guests are gone. In an open production, one who has lost their line may still come back.
+      if (!guestRoom.productionId() && !hasContributors(store.getState())) room.update(() => 'vero');
       gathered = [];
       known = new Set();
       awaited.clear();

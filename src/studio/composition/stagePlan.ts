@@ -28,6 +28,8 @@ export type StagePlan = {
   stacked: readonly string[];
   /** The layers of people who have been on the stage. The operator decides where these are in the stack. */
   people: readonly string[];
+  /** The pictures, films and web overlays that people have stood in front of. */
+  backgrounds: readonly string[];
   /** The operator's choices, for a page that takes over. */
   wishes: Readonly<Record<string, unknown>>;
 };
@@ -53,6 +55,7 @@ export const restoreStagePlan = (saved: unknown): StagePlan | null => {
         screens: listOf(saved.screens).map(textOf),
         stacked: listOf(saved.stacked).map(textOf),
         people: listOf(saved.people).map(textOf),
+        backgrounds: listOf(saved.backgrounds).map(textOf),
         wishes: fieldsOf(saved.wishes),
       }
     : null;

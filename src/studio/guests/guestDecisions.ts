@@ -98,7 +98,7 @@ export const createGuestDecisions = ({ store, list, ask, links, places, sound, a
       await ask('revokeInvite', { productionId, inviteId });
       links.forget(inviteId);
     } else if (relay) await removeGuest(relay);
-    else await endWayBack(relayId);
+    else if (relayId in store.getState().metGuests) await endWayBack(relayId);
     list.remove([relayId]);
     addLog(`[remote] removed ${relay?.name || relayId}`);
   };

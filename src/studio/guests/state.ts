@@ -1,5 +1,6 @@
 import type { CreatedInvite, ListedInvite, PicturePublish, ProductionRecord } from '../../../bridge/guests/production';
-import type { UnknownRecord } from '../composition';
+import { textOf } from '../../../bridge/reading';
+import { finiteOr, type UnknownRecord } from '../composition';
 import { type InviteLinks, isWebinarOpen } from '../remote';
 import { entriesLike, isHoldingWebinar, type StatePart, type StudioState, textsOf } from '../runtime';
 
@@ -21,14 +22,13 @@ export type GuestsState = {
   isGuestListRead: boolean;
   /** Names that the operator has given to guests, by relay id. */
   guestNames: Readonly<Record<string, string>>;
-  /**
-   * Guests of Studio's own show, by relay id, with the time at which they first came. They may come back to their
-   * places until the production ends.
-   */
-  metGuests: Readonly<Record<string, number>>;
+  /** Guests of Studio's own show, by relay id. They may come back to their places until the production ends. */
+  metGuests: Readonly<Record<string, MetGuest>>;
   /** Guests who were taken out of the picture, by relay id, with the scenes that showed them. */
   hiddenGuests: Readonly<Record<string, HiddenGuest>>;
 };
+/** `at` is the time at which they first came. */
+type MetGuest = { at: number; productionId: string };
 type HiddenGuest = { scenes: readonly string[]; isByHand: boolean };
 
 declare module '../runtime/state' {
@@ -39,7 +39,9 @@ declare module '../runtime/state' {
 const MET_KEPT_MS = 36 * 60 * 60_000;
 
 const restoreNotes = (saved: UnknownRecord): Pick<GuestsState, 'metGuests' | 'hiddenGuests'> => {
-  const met = Object.entries(entriesLike(0, saved.metGuests)).filter(([, at]) => Date.now() - at < MET_KEPT_MS);
+  const met = Object.entries(entriesLike<UnknownRecord>({}, saved.metGuests))
+    .map(([id, { at, productionId }]) => [id, { at: finiteOr(at, 0), productionId: textOf(productionId) }] as const)
+    .filter(([, { at }]) => Date.now() - at < MET_KEPT_MS);
   const hidden = Object.entries(entriesLike<UnknownRecord>({}, saved.hiddenGuests));
   return {
     metGuests: Object.fromEntries(met),

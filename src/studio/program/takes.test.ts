@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore, patch } from '../../store';
 import type { SourceFeed } from '../feeds';
 import type { StudioState } from '../runtime';
-import { createCanvas, createCanvasPreviews } from '../scenes';
+import { createCanvas, createCanvasPreviews, openedScene } from '../scenes';
 import { createDefaultStudioState } from '../studioState';
 import { startAutomaticTakes } from './automaticTakes';
 import { createTakes } from './takes';
@@ -54,6 +54,43 @@ test('an edit stays on Preview until it is taken', () => {
   expect(studio.onAir()).toBe('a');
   expect(studio.logged.at(-1)).toBe('[live] TAKE (cut) - Preview composition committed to Vero.');
 });
+
+test('only a TAKE by its own key, during a show and within a scene, teaches how to take something off Vero', () => {
+  const studio = studioWith();
+  const learned = () => studio.store.getState().takesLearned.removals;
+  const showAndTake = (id: string, isOwnKey: boolean) => {
+    studio.show(id);
+    studio.takeProgram('cut', isOwnKey);
+  };
+  showAndTake('a', true);
+  showAndTake('b', true);
+  patch(studio.store, { isVero: true });
+  showAndTake('c', false);
+  expect(learned()).toBe(0);
+  showAndTake('d', true);
+  expect(learned()).toBe(1);
+  patch(studio.store, { activeScene: 'another' });
+  showAndTake('e', true);
+  expect(learned()).toBe(1);
+});
+
+test.each(['on Preview, too', 'no longer on Preview'])(
+  'another format turns the scene on Vero, which is %s, so that the next recording is filled',
+  (where) => {
+    const studio = studioWith();
+    const captures = { share: () => true, streamOf: () => null };
+    const { createScene, updateQuality } = createCanvas({ ...studio, addLog: () => {}, captures }).actions;
+    createScene('Slides');
+    studio.show('slides');
+    studio.takeProgram();
+    const taken = studio.record().sceneId;
+    if (where === 'no longer on Preview') createScene('Next');
+    updateQuality({ orientation: 'portrait' });
+    const { orientation, screenShares } = studio.record().composition;
+    expect([orientation, screenShares]).toEqual(['portrait', openedScene(studio.store.getState(), taken).screenShares]);
+    expect(screenShares[0]).toMatchObject({ w: 540 });
+  },
+);
 
 test('a replaced scene is kept until the last of several fades has ended', () => {
   const studio = studioWith({ fadeSeconds: 30 });

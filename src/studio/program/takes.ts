@@ -1,9 +1,15 @@
 import { patch, type Store, watch, watchFields } from '../../store';
-import { COMPOSITION_FIELDS, type Composition, cloneComposition, emptyComposition } from '../composition';
+import {
+  COMPOSITION_FIELDS,
+  type Composition,
+  cloneComposition,
+  emptyComposition,
+  turnComposition,
+} from '../composition';
 import { buildProgramLayers } from '../drawing';
 import type { StudioState } from '../runtime';
 import { openedScene } from '../scenes';
-import { isGuestLayer, newToVero } from './newToVero';
+import { isGuestLayer, leftOnVero, newToVero } from './newToVero';
 import { clampFadeMs, createProgramTakeModel, type Taken, type TransitionKind } from './takeModel';
 import type { TakeTrace } from './takeTrace';
 
@@ -16,6 +22,16 @@ const MODE_NAMES = { studio: 'two-screen (Preview/Vero)', single: 'one-screen (l
 
 const editOf = (state: StudioState): Taken => ({ composition: cloneComposition(state), sceneId: state.activeScene });
 const nothingOf = (state: StudioState): Taken => ({ composition: emptyComposition(state), sceneId: '' });
+
+/** Turns what was taken from a scene into the format of the canvas. Its layers go where that scene has them there. */
+const turnedLike =
+  ({ orientation, scenes, activeScene, aspectLayouts }: StudioState, sceneId: string) =>
+  (taken: Composition): Composition => {
+    // The record of the open scene is old.
+    const waiting = scenes.find(({ id }) => id === sceneId && id !== activeScene);
+    return turnComposition(taken, waiting?.aspectLayouts ?? aspectLayouts, orientation).composition;
+  };
+
 /** Nothing to see and nothing to hear: music alone is a scene, too. The chat, which stands in every scene, is not. */
 export const showsNothing = (composition: Composition): boolean =>
   buildProgramLayers(composition).every((layer) => layer.type === 'overlay' && layer.overlayKey === 'chatBox') &&
@@ -75,12 +91,21 @@ export const createTakes = ({ store, takenOver, isSeen, trace, addLog }: Given) 
   const seedProgram = (taken = editOf(store.getState())) => replaceProgram(taken, 'cut', 0, performance.now());
 
   const learn = () => {
-    const { isVero, isRecordingLocal, takesLearned } = store.getState();
+    const state = store.getState();
+    const { isVero, isRecordingLocal, activeScene, takesLearned } = state;
     if (!isVero && !isRecordingLocal) return;
-    const added = newToVero(store.getState(), model.onAir.getState().composition);
-    const guests = takesLearned.guests + (added.some(isGuestLayer) ? 1 : 0);
-    const sources = takesLearned.sources + (added.length > 0 ? 1 : 0);
-    if (added.length > 0) patch(store, { takesLearned: { sources, guests } });
+    const { composition, sceneId } = model.onAir.getState();
+    const added = newToVero(state, composition);
+    // Another scene replaces everything, which teaches nothing about a single layer.
+    const left = activeScene === sceneId ? leftOnVero(state, composition) : [];
+    if (added.length === 0 && left.length === 0) return;
+    patch(store, {
+      takesLearned: {
+        sources: takesLearned.sources + (added.length > 0 ? 1 : 0),
+        guests: takesLearned.guests + (added.some(isGuestLayer) ? 1 : 0),
+        removals: takesLearned.removals + (left.length > 0 ? 1 : 0),
+      },
+    });
   };
 
   const performTake = (kind: TransitionKind, isSilent: boolean, state = store.getState()) => {
@@ -113,14 +138,16 @@ export const createTakes = ({ store, takenOver, isSeen, trace, addLog }: Given) 
       },
     ),
     watchFields(store, [...COMPOSITION_FIELDS, 'activeScene'], (state) => {
-      const { composition, transition, sceneId } = model.onAir.getState();
+      const { composition, sceneId } = model.onAir.getState();
       if (isSingle()) {
         if (isStillBlank(state)) return;
         // The sources of the previous scene must keep running until this one is in the picture.
         if (state.activeScene !== sceneId) seedProgram();
         else model.follow(editOf(state));
-      } else if (transition.number === 0 && composition.orientation !== state.orientation)
-        model.follow(nothingOf(state));
+      } else if (composition.orientation !== state.orientation) {
+        // The format is that of the output, too, and it changes only while nothing goes out.
+        model.change(turnedLike(state, sceneId));
+      }
     }),
   ];
 

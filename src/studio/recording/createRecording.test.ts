@@ -303,6 +303,7 @@ test.each([
   { what: 'a restart fails, too', veroEndReason: 'INGEST_CONNECTION_LOST', records: true },
   { what: 'the operator cancels', veroEndReason: 'USER_STOPPED', records: false },
   { what: 'the computer falls asleep', veroEndReason: 'COMPUTER_SLEPT', records: false },
+  { what: 'another Studio has the show', veroEndReason: 'VERO_OPEN_ON_ANOTHER_DEVICE', records: false },
 ])('GO VERO does not lead on air because $what: it is recorded all the same: $records', async (given) => {
   const { setRecordLocally, store, seen, notice } = setUp();
   setRecordLocally(true);
@@ -315,6 +316,21 @@ test.each([
   expect(seen.host).toEqual(given.records ? ['start'] : []);
   expect(notice()?.title).toBe(given.records ? 'The recording has begun' : undefined);
 });
+
+test.each(['', 'USER_STOPPED'])(
+  'GO VERO is pressed again and does not lead on air (%j): a notice says that the recording still runs',
+  async (veroEndReason) => {
+    const { toggleLocalRecording, store, notice } = setUp();
+    toggleLocalRecording();
+    await pass();
+    patch(store, { isStartingVero: true });
+    await pass();
+    expect(notice()).toBeNull();
+    patch(store, { isStartingVero: false, veroEndReason });
+    await pass();
+    expect(notice()).toMatchObject({ title: 'The recording goes on', acceptText: 'Stop recording' });
+  },
+);
 
 test('the canvas orientation is locked before the first picture', async () => {
   const { toggleLocalRecording, store } = setUp({ pictureMs: 700 });

@@ -34,11 +34,8 @@ const GOES_ON = {
   acceptText: 'Stop recording',
   action: { kind: 'stop-recording' },
 } as const;
-const BEGINS_ALONE = {
-  ...GOES_ON,
-  title: 'The recording has begun',
-  text: 'The broadcast could not start. Studio records what you say and show.',
-};
+const GOES_ON_ALONE = { ...GOES_ON, text: 'The broadcast did not start. Studio records what you say and show.' };
+const BEGINS_ALONE = { ...GOES_ON_ALONE, title: 'The recording has begun' };
 
 const refusedRecording = ({ showNoticeModal }: Given['notices']) => {
   const refuse = () =>
@@ -74,12 +71,14 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
   };
   /**
    * The line is down, but in the room the show begins. A start that was cancelled has another reason, and so has one
-   * during which the computer fell asleep.
+   * during which the computer fell asleep, or which another Studio of the account prevented.
    */
-  const beginAlone = () => {
+  const recordAlone = () => {
     const state = store.getState();
-    const hasFailed = !isBroadcasting(state) && (state.veroEndReason === '' || wasLostForGood(state));
-    if (!recording || !hasFailed || !state.recordLocally || state.isRecordingLocal) return;
+    if (isBroadcasting(state)) return;
+    if (state.isRecordingLocal) return given.notices.showNoticeModal(GOES_ON_ALONE);
+    const hasFailed = state.veroEndReason === '' || wasLostForGood(state);
+    if (!recording || !hasFailed || !state.recordLocally) return;
     recording.begin();
     given.notices.showNoticeModal(BEGINS_ALONE);
   };
@@ -93,7 +92,7 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
     buffer.stop();
     if (isOn) closeNotices();
     // Why it is over follows in the same step, and so does the notice of a failed broadcast.
-    else queueMicrotask(due.recording ? beginAlone : tellOfRecording);
+    else queueMicrotask(due.recording ? recordAlone : tellOfRecording);
     due = { buffer: isOn, recording: isOn };
   });
   const stopAwaitingVero = watch(

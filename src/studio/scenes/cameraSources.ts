@@ -53,12 +53,13 @@ const withMainCamera = (state: StudioState): StudioState => {
 
 /**
  * The host of a webinar has one tile. The eye button chooses the camera that it shows. If the operator switches that
- * camera off, no other replaces it.
+ * camera off, no other replaces it. From then on, this choice counts, and not where the host was seen before they
+ * stopped their camera.
  */
 const withTileOf = (state: StudioState, id: string): StudioState => {
   const isOn = ownCameraOf(state)?.id === id;
   const cameraSources = state.cameraSources.map((camera) =>
-    patchRecord<CameraSource>(camera, { visible: !isOn && camera.id === id }),
+    patchRecord<CameraSource>(camera, { visible: !isOn && camera.id === id, isStopped: undefined }),
   );
   return { ...state, cameraSources };
 };
@@ -67,13 +68,10 @@ const stopped = (cameras: CameraSource[]): CameraSource[] =>
   cameras.some(({ visible }) => visible)
     ? cameras.map((camera) => (camera.visible ? { ...camera, visible: false, isStopped: true } : camera))
     : cameras;
-/** If the operator has chosen another camera in this scene since, that one stays. */
-const started = (cameras: CameraSource[]): CameraSource[] => {
-  const isSeen = cameras.some(({ visible }) => visible);
-  return cameras.some(({ isStopped }) => isStopped)
-    ? cameras.map(({ isStopped = false, ...camera }) => ({ ...camera, visible: isSeen ? camera.visible : isStopped }))
+const started = (cameras: CameraSource[]): CameraSource[] =>
+  cameras.some(({ isStopped }) => isStopped)
+    ? cameras.map(({ isStopped = false, ...camera }) => ({ ...camera, visible: isStopped }))
     : cameras;
-};
 /**
  * Stops the camera of a webinar's host in all scenes, or starts it again where it was seen. Otherwise the next scene
  * would show a host who has turned their camera off.

@@ -21,13 +21,14 @@ export {
   LAYER_LISTS,
   patchRecord,
   withLayerInFront,
+  withLayerUpon,
   withoutLayer,
 } from './layerLists';
 export * from './layerOrder';
 export { renamed } from './renamed';
 export { reopenedCanvas, restoreAspectLayouts, restoreScenes } from './saved/restoreCanvas';
 export { serializeCanvas } from './saved/savedSources';
-export { openedScene, sceneAfterDeletion, withActiveSceneSaved } from './scenes';
+export { isAnotherScene, openedScene, sceneAfterDeletion, withActiveSceneSaved } from './scenes';
 export * from './sourceRules';
 export { defaultQuality, MAIN_SCENE_ID, type OutputQuality, type SetAside, scenesPart } from './state';
 export { useLayerPreview } from './useLayerPreview';

@@ -21,6 +21,10 @@ const newSceneId = (): string =>
   // A page that was not loaded over a secure connection has no random UUIDs.
   `scene-${crypto.randomUUID?.() ?? `${Date.now()}-${Math.random().toString(16).slice(2)}`}`;
 
+/** An empty id means that all scenes were deleted. The canvas stays as it was then, also for the next first scene. */
+export const isAnotherScene = (sceneId: string, before: string): boolean =>
+  sceneId !== before && sceneId !== '' && before !== '';
+
 const sameName = (first: string, second: string): boolean => first.toLowerCase() === second.toLowerCase();
 
 /** "Intro", then "Intro 2", "Intro 3" and so on. */

@@ -18,8 +18,12 @@ const pane = (isPresenter: boolean, lineHeight: number): ReadingPane => ({
 /** Three lines, which take 10 s each on the panel and 20 s on a presenter screen. */
 const start = (storage: ScriptStorage = { getItem: () => null, setItem: () => {} }) => {
   const told: string[] = [];
+  const runAfter = (ms: number, run: () => void) => {
+    const timer = setTimeout(run, ms);
+    return () => clearTimeout(timer);
+  };
   const notices = { showNoticeModal: ({ title }: { title: string }) => void told.push(title) };
-  const prompter = createTeleprompter({ storage, host: undefined, page: new EventTarget(), notices });
+  const prompter = createTeleprompter({ storage, host: undefined, page: new EventTarget(), notices, runAfter });
   prompter.saveScript({ id: 'a', name: 'News', text: 'one\ntwo\nthree' });
   prompter.open();
   return {
@@ -42,6 +46,16 @@ test('the text moves at its speed, and stops at its end', () => {
   prompter.pass(0.2);
   expect(prompter.state.getState().isPlaying).toBe(false);
   expect(prompter.place()).toBe(3);
+});
+
+test('for the next take, Play begins at the top again after the text has ended', () => {
+  const prompter = start();
+  prompter.showPanel();
+  prompter.setPlaying(true);
+  prompter.pass(31);
+  prompter.setPlaying(true);
+  prompter.pass(10);
+  expect([prompter.state.getState().isPlaying, prompter.place()]).toEqual([true, expect.closeTo(1)]);
 });
 
 test('the presenter screen sets the pace while it is open, and the text does not jump', () => {

@@ -80,13 +80,13 @@ type Given = {
 export const createGoVero = ({ access, attempts, capabilities, askForDestination, startPublisher, ...tell }: Given) => {
   const { store, machine, host, addLog } = access;
 
-  const openSession = async (attempt: Attempt, pressed: StudioState) => {
+  const openSession = async (attempt: Attempt, pressed: StudioState, reason: StartReason) => {
     const quality = veroQuality(pressed.quality);
     void probeWebCodecsH264(encoderFormat(quality)).then((support) => addLog(describeEncoder(quality, support)));
-    const request = buildOwnerIngestRequest(pressed, access.session().token);
+    const request = buildOwnerIngestRequest(pressed, access.session().token, reason === 'recovery-restart');
     if (request.title) addLog(`[stream] title set by user: ${request.title}`);
-    const reason = missingTransportReason(capabilities);
-    if (reason) throw new StartFailure({ title: FAILED, text: reason }, `[stream] REFUSED: ${reason}`);
+    const missing = missingTransportReason(capabilities);
+    if (missing) throw new StartFailure({ title: FAILED, text: missing }, `[stream] REFUSED: ${missing}`);
 
     addLog('[webrtc] creating media-server owner ingest session (WHIP input -> RTMP fanout).');
     const asked = host.createWebrtcOwnerIngest?.(request).then((answer) => {
@@ -99,10 +99,10 @@ export const createGoVero = ({ access, attempts, capabilities, askForDestination
     return { ingest: answer.ingest, quality };
   };
 
-  const run = async (attempt: Attempt, pressed: StudioState) => {
+  const run = async (attempt: Attempt, pressed: StudioState, reason: StartReason) => {
     const { generation } = attempt;
     await attempts.clearTheWay(attempt);
-    const session = await attempt.during(openSession(attempt, pressed));
+    const session = await attempt.during(openSession(attempt, pressed, reason));
     machine.dispatch({ type: 'SESSION_CREATED', generation });
     patch(store, { veroStreamId: attempt.streamId });
     machine.dispatch({ type: 'PIPELINE_STARTED', generation });
@@ -149,7 +149,7 @@ export const createGoVero = ({ access, attempts, capabilities, askForDestination
     patch(store, startingVeroState(state, pressed, reason === 'go-live'));
 
     try {
-      await run(attempt, pressed);
+      await run(attempt, pressed, reason);
       return { kind: 'vero' };
     } catch (failure) {
       // The code that ended the attempt has already given the reason.
@@ -157,6 +157,8 @@ export const createGoVero = ({ access, attempts, capabilities, askForDestination
       const message = messageOf(failure, 'Something went wrong.');
       const { kind, notice, logLine } = failure instanceof StartFailure ? failure : unexpected(failure, message);
       attempts.end({ type: 'FAILED', generation, reason: message });
+      // The show runs there, and has not failed.
+      if (kind === 'open-elsewhere') patch(store, { veroEndReason: VERO_OPEN_ON_ANOTHER_DEVICE });
       addLog(logLine);
       return { kind, message, notice };
     }

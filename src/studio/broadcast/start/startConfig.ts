@@ -35,8 +35,13 @@ export const sentTitle = ({ streamTitle, system, remoteProduction }: Titled): st
 };
 
 /** `state` is the production as it was when the operator pressed GO VERO. */
-export const buildOwnerIngestRequest = (state: StudioState, token: string): OwnerIngestRequest => ({
+export const buildOwnerIngestRequest = (
+  state: StudioState,
+  token: string,
+  isRecovery: boolean,
+): OwnerIngestRequest => ({
   token,
+  isRecovery,
   title: sentTitle(state),
   quality: veroQuality(state.quality),
   isLandscape: state.quality.orientation !== 'portrait',

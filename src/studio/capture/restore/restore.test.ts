@@ -99,7 +99,7 @@ describe('saved shares', () => {
       addLog,
       screens: {
         isStarting: () => desktop.isStarting,
-        wasClosed: () => false,
+        hasLostWindow: () => false,
         listDesktopSources: async () => desktop.sources,
         startScreenShare: async (sourceId) => {
           const slotId = relink.takePendingRelink('screen')?.slotId;

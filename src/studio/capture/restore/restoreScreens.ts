@@ -32,7 +32,7 @@ const whyWaiting = (slot: ScreenSource, sharedIds: readonly string[]): string =>
 type Given = {
   store: Store<StudioState>;
   onAir: Pick<OnAir, 'getState'>;
-  screens: Pick<Screens, 'isStarting' | 'listDesktopSources' | 'startScreenShare' | 'wasClosed'>;
+  screens: Pick<Screens, 'isStarting' | 'listDesktopSources' | 'startScreenShare' | 'hasLostWindow'>;
   relink: Pick<Relink, 'startInto'>;
   addLog: (line: string) => void;
 };
@@ -66,7 +66,7 @@ export const createScreenRestore = ({ store, onAir, screens, relink, addLog }: G
     const isShown = onAir
       .getState()
       .composition.screenShares.some((share) => share.visible && mediaOwnerIdOf(share) === mediaOwnerIdOf(slot));
-    const isSame = desktopSourceId === slot.desktopSourceIdHint && !screens.wasClosed(desktopSourceId);
+    const isSame = desktopSourceId === slot.desktopSourceIdHint && !screens.hasLostWindow(slot.id);
     return isSame || !isShown || !isAtWork(store.getState());
   };
 

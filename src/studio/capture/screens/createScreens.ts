@@ -75,7 +75,7 @@ export const createScreens = ({ bridge, openers = OPENERS, ...given }: Given) =>
     followLayers: shares.followLayers,
     isSharing: shares.isSharing,
     lostToViewers: shares.lostToViewers,
-    wasClosed: shares.wasClosed,
+    hasLostWindow: shares.hasLostWindow,
     /** True while a share is starting or the operator is choosing one. */
     isStarting: () => lock.isBusy() || store.getState().screenPickerOpen,
     listDesktopSources,

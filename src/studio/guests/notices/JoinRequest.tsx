@@ -3,6 +3,7 @@ import { RequestNotice } from '../../../ui';
 import { isCanvasOnVero, useStudio } from '../../runtime';
 import { MASTER_CHANNEL, showOf, useIsHeardOnceLetIn } from '../../sound';
 import { useGuests } from '../createGuests';
+import { isShownOnceLetIn } from '../onAir/guestLayers';
 import type { WaitingGuest } from '../waitingGuests';
 import { GuestFace } from './GuestFace';
 
@@ -10,7 +11,7 @@ import { GuestFace } from './GuestFace';
 const useEffectOfApproval = (relayId: string): string => {
   const hasViewers = useStudio((state) => showOf(state) !== undefined && !state.channels[MASTER_CHANNEL]?.muted);
   const hasCamera = useStudio(({ relays }) => relays.some((one) => one.id === relayId && !one.contributorVideoMuted));
-  const isSeen = useStudio(isCanvasOnVero) && hasCamera;
+  const isSeen = useStudio((state) => isCanvasOnVero(state) && isShownOnceLetIn(state, relayId)) && hasCamera;
   const isHeard = useIsHeardOnceLetIn(relayId);
   if (hasViewers && isSeen) return 'If you approve, viewers see and hear them immediately.';
   if (hasViewers && isHeard) return 'If you approve, viewers hear them immediately, and see them once you show them.';

@@ -92,7 +92,9 @@ export const withGuestsMet = (state: StudioState): StudioState => {
   // Neither an invitation, nor an encoder, nor a shared screen has a contribution of its own.
   const isNew = (relay: RelayRecord) =>
     Boolean(relay.contributionId) && !(relay.id in state.metGuests) && partOf(relay, state) === 'by group';
-  const news = state.relays.filter(isNew).map(({ id }) => [id, Date.now()]);
+  const news = state.relays
+    .filter(isNew)
+    .map(({ id, productionId = '' }) => [id, { at: Date.now(), productionId }] as const);
   return news.length > 0 ? { ...state, metGuests: { ...state.metGuests, ...Object.fromEntries(news) } } : state;
 };
 
@@ -134,6 +136,16 @@ export const scenesShowing = (state: StudioState, relayId: string): string[] => 
     .filter(({ id, composition }) => id !== state.activeScene && isGuestShown(composition, relayId))
     .map(({ id }) => id),
 ];
+
+/**
+ * Whether the open scene shows a guest as soon as they are let in. Who comes back later stands only where they stood
+ * before, and nowhere if the operator had taken them out of the picture.
+ */
+export const isShownOnceLetIn = ({ hiddenGuests, activeScene }: StudioState, relayId: string): boolean => {
+  const place = hiddenGuests[relayId];
+  if (!place) return true;
+  return !place.isByHand && (place.scenes.length === 0 || place.scenes.includes(activeScene));
+};
 
 /** Hides them in every scene, so that opening another scene does not bring them back, and notes where they stood. */
 export const hideGuestInScenes = (state: StudioState, relayId: string, isByHand: boolean): StudioState => {

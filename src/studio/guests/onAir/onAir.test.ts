@@ -5,6 +5,7 @@ import type { RelayRecord } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { createTestProduction } from '../production.fixture';
 import { guestsPart } from '../state';
+import { isShownOnceLetIn } from './guestLayers';
 import { keepConnected } from './keepConnected';
 import { getsReturn } from './returns';
 
@@ -357,6 +358,34 @@ test('a guest who comes back after minutes stands where she stood; after the sho
   expect(layers()).toEqual([]);
 });
 
+test('the question about a guest who comes back knows whether the open scene will show her', async () => {
+  const studio = await openStudio();
+  const { guests, world, store } = studio;
+  const comeBack = async () => {
+    world.contributions = [];
+    world.changed('people');
+    await vi.advanceTimersByTimeAsync(120_000);
+    studio.arrive('ada');
+    await settle();
+  };
+  const told = () => isShownOnceLetIn(store.getState(), 'production:ada');
+  const letIn = async () => {
+    await guests.actions.setGuestAdmission('production:ada', 'approved');
+    await settle();
+    return studio.layers();
+  };
+  await studio.letIn('ada');
+  studio.open('two');
+  await comeBack();
+  expect([told(), await letIn()]).toEqual([false, ['ada hidden']]);
+  studio.open('one');
+  await comeBack();
+  expect([told(), await letIn()]).toEqual([true, ['ada shown']]);
+  await guests.actions.setRelayStage('production:ada', 'hidden');
+  await comeBack();
+  expect([told(), await letIn()]).toEqual([false, ['ada hidden']]);
+});
+
 test('after the rehearsal Studio is closed: in the evening a guest stands where she stood, the next week nobody does', async () => {
   const rehearsal = await openStudio();
   await rehearsal.letIn('ada');
@@ -369,9 +398,10 @@ test('after the rehearsal Studio is closed: in the evening a guest stands where 
   await vi.advanceTimersByTimeAsync(120_000);
   const { scenes, activeScene, remoteSources, ...others } = rehearsal.store.getState();
 
-  const openAfter = async (hours: number) => {
+  /** Studio opens the production "p1". */
+  const openAfter = async (hours: number, rehearsedIn = 'p1') => {
     vi.setSystemTime(Date.now() + hours * 3_600_000);
-    const notes = guestsPart.restore?.(JSON.parse(JSON.stringify(others)));
+    const notes = guestsPart.restore?.(JSON.parse(JSON.stringify(others).replaceAll('"p1"', `"${rehearsedIn}"`)));
     const show = createTestProduction({}, { scenes, activeScene, remoteSources, ...notes });
     await vi.advanceTimersByTimeAsync(120_000);
     return { ...show, places: () => show.store.getState().remoteSources.map(({ x, visible }) => [x, visible]) };
@@ -382,6 +412,8 @@ test('after the rehearsal Studio is closed: in the evening a guest stands where 
   await vi.advanceTimersByTimeAsync(5000);
   await evening.guests.actions.setGuestAdmission('production:ada', 'approved');
   expect(evening.places()).toEqual([[7, true]]);
+  // Studio was closed on air, which has ended that production.
+  expect((await openAfter(1, 'p0')).places()).toEqual([]);
   expect((await openAfter(7 * 24)).places()).toEqual([]);
 });
 
@@ -473,6 +505,14 @@ test('a guest who has left can be deleted, and their link does not let them back
   await settle();
   for (const id of ['ada', 'ben']) await studio.guests.actions.revokeRemoteCameraSlot(`production:${id}`);
   expect([studio.layers(), studio.onVero(), studio.countOf('revokeContribution')]).toEqual([[], 0, 2]);
+});
+
+test("an encoder's place can be deleted before the service has answered about its input", async () => {
+  const studio = await openStudio();
+  const layer = { id: 'remote:rtmp-input', relayId: 'rtmp-input', name: 'OBS', x: 0, y: 0, w: 9, h: 9 };
+  studio.store.update((state) => ({ ...state, remoteSources: [layer] }));
+  await studio.guests.actions.revokeRemoteCameraSlot('rtmp-input');
+  expect([studio.layers(), studio.countOf('revokeContribution')]).toEqual([[], 0]);
 });
 
 test('after a long failure of the network, nobody waits for the end of a pause', async () => {

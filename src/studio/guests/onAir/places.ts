@@ -1,10 +1,11 @@
-import { type Store, watchFields } from '../../../store';
+import { type Store, watch, watchFields } from '../../../store';
 import { createAliasSource, designFrameFor } from '../../composition';
 import type { Program } from '../../program';
 import { isGuestGone, type RelayRecord, RTMP_INPUT_ID } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { type Canvas, withLayerInFront, withoutLayer } from '../../scenes';
 import type { GuestList } from '../guestList';
+import { openProductionId } from '../state';
 import {
   enterGuestInScene,
   enterGuestOn,
@@ -141,7 +142,15 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     if (gone.length > 0) drop(gone);
     waitForAway();
   };
-  const stop = watchFields(store, ['relays', 'remoteSources', 'activeScene', 'system'], follow);
+  /** Their show has ended without this page, as when Studio was closed on air. */
+  const dropEarlier = (productionId: string) => {
+    const earlier = Object.entries(store.getState().metGuests).filter(([, met]) => met.productionId !== productionId);
+    if (productionId && earlier.length > 0) drop(earlier.map(([id]) => id));
+  };
+  const stops = [
+    watchFields(store, ['relays', 'remoteSources', 'activeScene', 'system'], follow),
+    watch(store, openProductionId, dropEarlier),
+  ];
   follow();
 
   return {
@@ -188,7 +197,7 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
       },
     },
     dispose: () => {
-      stop();
+      for (const stop of stops) stop();
       clearTimeout(timer);
     },
   };

@@ -62,13 +62,15 @@ export const createFileChange = ({ store, program, changeHistory }: Given) => ({
   /**
    * Puts another film into the scene in front, or another sound or loop into every scene. Vero keeps the old one until
    * the next TAKE, so the new one gets another id. Undo brings the old file back. A film that has hidden itself at its
-   * end is visible on Preview again: the next goal must come with the next TAKE.
+   * end is visible on Preview again: the next goal must come with the next TAKE. One that is played by hand waits for
+   * Play.
    */
   replace: ({ id, kind, settings }: MediaSource, file: ClipFile, onNewId: (id: string) => void) => {
     const playback = normalizeMediaPlaybackSettings(settings);
     const isEverywhere = kind === 'audio' || isLooping(playback);
+    const beginsByItself = !isEverywhere && playback.autoPlay !== 'off';
     const shown =
-      !isEverywhere && playback.onEnd === 'hide' && !isCanvasOnVero(store.getState())
+      beginsByItself && playback.onEnd === 'hide' && !isCanvasOnVero(store.getState())
         ? { visible: true, isOver: false }
         : {};
     const isOnVero = findLayer(program.onAir.getState().composition, 'mediaSources', id) !== undefined;

@@ -11,7 +11,7 @@ import {
 import type { Feeds } from '../../feeds';
 import type { Program } from '../../program';
 import { isAtWork, isBroadcasting, isHoldingWebinar, type StudioState, watchShowStart } from '../../runtime';
-import { type Canvas, changeLayer, findLayer, patchRecord } from '../../scenes';
+import { type Canvas, changeLayer, findLayer, isAnotherScene, patchRecord } from '../../scenes';
 import type { Sound } from '../../sound';
 import { mediaErrorMessage } from '../files/mediaFiles';
 import {
@@ -63,10 +63,6 @@ const FOLLOWED = [
   'contributorSession',
 ] as const;
 
-/** An empty id means that all scenes were deleted. The canvas stays as it was then, also for the next first scene. */
-const isAnotherScene = (sceneId: string, before: string): boolean =>
-  sceneId !== before && sceneId !== '' && before !== '';
-
 /** Another film on Vero is one that has just come there, even if it has taken the place of the old one. */
 const isOtherFile = (before: ClipUse | undefined, { filePath }: MediaSource): boolean =>
   before !== undefined && before.source.filePath !== filePath;
@@ -110,8 +106,8 @@ export const createRunningClips = ({
    * back by themselves: the replays of a match would play together.
    */
   const addedLive = new Set<string>();
-  /** Every clip that a scene has had. */
-  const met = new Set<string>();
+  /** Every clip that a scene has had, with its file. */
+  const met = new Map<string, string | undefined>();
   /** The clip that a press of Play or Restart is just bringing back on Vero: the key says how it starts. */
   let startedByKey: string | undefined;
 
@@ -349,10 +345,12 @@ export const createRunningClips = ({
     const state = store.getState();
     // A test recording is no show: films that are added then belong to their scenes.
     const isLive = heldBefore !== undefined && isBroadcasting(state);
-    for (const { id } of [state, state.setAside].flatMap((canvases) => (canvases ? clipsInProduction(canvases) : []))) {
-      if (isLive && !met.has(id)) addedLive.add(id);
-      met.add(id);
-    }
+    const clips = [state, state.setAside].flatMap((canvases) => (canvases ? clipsInProduction(canvases) : []));
+    /** In the copies of a scene, "Replace" gives the old film another id. */
+    const hasOtherId = (filePath?: string) =>
+      clips.some((one) => met.get(one.id) === filePath && one.filePath !== filePath && !addedLive.has(one.id));
+    for (const { id, filePath } of clips) if (isLive && !met.has(id) && !hasOtherId(filePath)) addedLive.add(id);
+    for (const { id, filePath } of clips) met.set(id, filePath);
   };
 
   const follow = () => {

@@ -8,7 +8,7 @@ import { createPictureLibrary, type WantedPicture } from './pictureLibrary';
 import { composedShape, createSceneDescriber } from './renderState';
 import { startStages } from './stages';
 
-/** The content of a bus. `orientation` is the output's; a composition that was taken earlier may have the other one. */
+/** The content of a bus. `orientation` is the output's. */
 export type BusContent = {
   orientation: Orientation;
   composition: Composition;

@@ -11,13 +11,16 @@ import type { NameQuestion } from './NameDialog';
 const HOLDS_ADDRESSES =
   'The preset also saves the addresses of your web overlays. Some open without a password for anyone who has the project.';
 
+/** Said in time: a rehearsal loads every preset, and the show then refuses them all. */
+const LOADS_OFF_AIR = 'It can be loaded only while you are off air.';
+
 const useSceneName = () => useStudio(({ scenes, activeScene }) => scenes.find(({ id }) => id === activeScene)?.name);
 
 type Question = { title: string; text: string; accept: string; isDanger?: boolean; run: () => unknown };
 type PresetListProps = { project: OpenProject; onAskName: (question: NameQuestion) => void };
 
 const onlyThisScene = (name: string) =>
-  `Saves the scene “${name}” with the mixer and the output settings. Save each other scene as a preset of its own.`;
+  `Saves the scene “${name}”, the mixer and the output settings, but no other scene.`;
 
 const useWarning = () => (useStudio(({ webSources }) => webSources.length > 0) ? HOLDS_ADDRESSES : undefined);
 
@@ -40,7 +43,7 @@ export const PresetKeys = ({ project, onAskName }: PresetListProps) => {
       title: 'Save preset',
       label: 'Preset name',
       accept: 'Save',
-      hint: [hasOtherScenes && sceneName && onlyThisScene(sceneName), warning].filter(Boolean).join(' ') || undefined,
+      hint: [hasOtherScenes && sceneName && onlyThisScene(sceneName), LOADS_OFF_AIR, warning].filter(Boolean).join(' '),
       onName: (typed) => savePreset(typed),
     });
   return (

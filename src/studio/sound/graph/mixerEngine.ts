@@ -47,24 +47,29 @@ const createChannel = (socket: Socket, createProbe: (from: AudioNode) => Probe, 
   const paths = [...new Set([usual, quick])];
   const probe = createProbe(usual.front);
   const sends = new Map<Bus, Send>();
-  /** Those that have left in a slow fade. They are closed at once when a cut ends that fade. */
-  let leaving: Send[] = [];
+  /** Those that have joined or left in a slow fade. A cut ends it for them, too. */
+  let fading: Send[] = [];
 
   // The sends before the fader leave the fader closed, so nothing leaks to other buses while the sends change.
   const sendTo = (buses: ReadonlyMap<string, Bus>, { isBeforeFader = false, fadeSeconds = 0 } = {}) => {
     if (fadeSeconds === 0) {
-      for (const send of leaving) send.end();
-      leaving = [];
+      for (const send of fading) send.finishFade();
+      fading = [];
     }
     const forGuests = isBeforeFader ? quick.front : quick.fader;
     const wanted = new Map([...buses].map(([id, bus]) => [bus, isGuestBus(id) ? forGuests : usual.fader]));
     for (const [bus, send] of sends) {
       if (wanted.get(bus) === send.from) continue;
       send.end(fadeSeconds);
-      if (fadeSeconds > 0) leaving.push(send);
+      if (fadeSeconds > 0) fading.push(send);
       sends.delete(bus);
     }
-    for (const [bus, from] of wanted) if (!sends.has(bus)) sends.set(bus, createSend(from, bus.input, fadeSeconds));
+    for (const [bus, from] of wanted) {
+      if (sends.has(bus)) continue;
+      const send = createSend(from, bus.input, fadeSeconds);
+      if (fadeSeconds > 0) fading.push(send);
+      sends.set(bus, send);
+    }
   };
 
   return {

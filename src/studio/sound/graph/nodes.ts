@@ -26,6 +26,7 @@ export const createSend = (from: AudioNode, to: AudioNode, seconds = 0) => {
   const node = new GainNode(from.context, { gain: 0 });
   from.connect(node).connect(to);
   fade(node, 1, seconds);
+  let isEnding = false;
   let removal: ReturnType<typeof setTimeout> | undefined;
   let isRemoved = false;
   const remove = () => {
@@ -33,15 +34,18 @@ export const createSend = (from: AudioNode, to: AudioNode, seconds = 0) => {
     from.disconnect(node);
     node.disconnect();
   };
+  const end = (fadeSeconds = 0) => {
+    if (isRemoved) return;
+    isEnding = true;
+    fade(node, 0, fadeSeconds);
+    clearTimeout(removal);
+    removal = setTimeout(remove, fadeSeconds * 1000 + SWITCHED_AFTER_MS);
+  };
   return {
     from,
-    /** Call it again to end a slow fade at once. */
-    end: (fadeSeconds = 0) => {
-      if (isRemoved) return;
-      fade(node, 0, fadeSeconds);
-      clearTimeout(removal);
-      removal = setTimeout(remove, fadeSeconds * 1000 + SWITCHED_AFTER_MS);
-    },
+    end,
+    /** Cuts a slow fade short, in or out. */
+    finishFade: () => (isEnding ? end() : fade(node, 1, 0)),
   };
 };
 export type Send = ReturnType<typeof createSend>;

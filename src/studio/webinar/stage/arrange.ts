@@ -13,7 +13,7 @@ import { keepUnchanged } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { castStage, type OnStage, type Wishes } from './cast';
 import type { Present } from './present';
-import { withNewcomersInSight } from './stacking';
+import { backgroundsOf, withNewcomersInSight } from './stacking';
 import { layoutStage, type Tile, type Tiles } from './tiles';
 
 export type Arranged = {
@@ -113,6 +113,7 @@ const planStage = (state: StudioState, present: Present, wishes: Wishes): Planne
     screens: [...new Set([...(before?.screens.filter(isThere) ?? []), ...screens])],
     stacked: [...new Set([...stacked, ...further])],
     people: [...new Set([...(before?.people.filter(isThere) ?? []), ...faces])],
+    backgrounds: backgroundsOf(state, present),
     wishes: { mainSpeakerId, spotlight, gallery, cameraId, talkers, screenFirst },
   };
   const known = before && isOfSameCast(before, fresh) ? before : undefined;
@@ -140,7 +141,8 @@ const planStage = (state: StudioState, present: Present, wishes: Wishes): Planne
  */
 export const arrangeStage = (given: StudioState, present: Present, wishes: Wishes, isOpened: boolean): Arranged => {
   const host = present.people.find(({ isHost }) => isHost)?.items[0];
-  const { state, isHostPlaced } = withHostInPlace(given, host);
+  const { state: withHost, isHostPlaced } = withHostInPlace(given, host);
+  const state = withNewcomersInSight(withHost, present, isOpened);
   const { stagePlan: before, cameraSources, remoteSources, screenShares } = state;
   const { plan, tiles, moved, onStage } = planStage(state, present, wishes);
   const tilesBefore = before && tilesOf(before);
@@ -161,10 +163,9 @@ export const arrangeStage = (given: StudioState, present: Present, wishes: Wishe
     screenShares: arranged(screenShares),
     stagePlan: keepUnchanged(before ?? undefined, plan),
   };
-  const ordered = withNewcomersInSight(state, present, isOpened);
   const isNews = (Object.keys(next) as (keyof typeof next)[]).some((field) => next[field] !== state[field]);
   return {
-    state: isNews ? { ...ordered, ...next } : ordered,
+    state: isNews ? { ...state, ...next } : state,
     placed: new Set([...moved, ...(host && isHostPlaced ? [host] : [])].map(({ id }) => id)),
     onStage,
   };

@@ -3,8 +3,8 @@ import { ownCameraOf, type StagePlan } from '../../composition';
 import { isWebinarOpen } from '../../guests';
 import { createRestingHand } from '../../program';
 import { isSpeaker, PLAIN_TILES, withFields } from '../../remote';
-import type { StudioState } from '../../runtime';
-import { type Canvas, withHostCamera } from '../../scenes';
+import { isAtWork, type StudioState } from '../../runtime';
+import { type Canvas, isAnotherScene, withHostCamera } from '../../scenes';
 import type { ShareView, StageLayout, WebinarSettingsStore } from '../settings';
 import { arrangeStage } from './arrange';
 import type { OnStage, Wishes } from './cast';
@@ -57,6 +57,9 @@ const withTileMode = (state: StudioState, showNames: boolean): StudioState => {
 const bringsFirstScreen = ({ screens }: Present, plan: StagePlan | null): boolean =>
   screens.length > 0 && !screens.some(({ id }) => plan?.screens.includes(id));
 
+/** A broadcast or a recording may go on without the webinar. */
+const isWatched = (state: StudioState): boolean => isWebinarOpen(state) || isAtWork(state);
+
 export type StageNeeds = {
   canvas: Pick<Canvas, 'transforms' | 'changeSteps'> & { actions: Pick<Canvas['actions'], 'toggleCamera'> };
   captured: Sources['captured'];
@@ -108,7 +111,9 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
     const camera = ownCameraOf(state);
     if (camera) choices.noteCamera(camera.id);
     const present = presentOn(state, sources);
-    if (state.activeScene !== knownScene && present.screens.length > 0) showScreens();
+    // The screen of a guest belongs to no scene.
+    const hasOwnScreen = present.screens.some(({ kind }) => kind === 'screen');
+    if (hasOwnScreen && isAnotherScene(state.activeScene, knownScene)) showScreens();
     else if (bringsFirstScreen(present, state.stagePlan)) settings.showScreens();
   };
   /** Reads the state again after each update, because others may have changed the canvas in response. */
@@ -117,7 +122,7 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
     adaptChoices();
     const before = store.getState();
     const wishes: Wishes = { ...settings.store.getState(), ...choices.store.getState() };
-    const isOpened = before.activeScene !== knownScene;
+    const isOpened = isAnotherScene(before.activeScene, knownScene);
     const arranged = arrangeStage(before, presentOn(before, sources), wishes, isOpened);
     const after = withTileMode(withSpotlight(arranged.state, wishes.spotlight), wishes.stage.showNames);
     if (CANVAS.some((field) => after[field] !== before[field]))
@@ -139,12 +144,9 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
       (state) => ownCameraOf(state)?.id,
       () => store.getState().system === 'varbinar' && canvas.changeSteps(withCameraOf(store.getState())),
     ),
-    watch(store, isWebinarOpen, (isOpen) => {
-      if (isOpen) return;
-      // In the next room, these choices would hide everybody else, and the slides.
-      choices.actions.clearSpotlight();
-      showScreens();
-    }),
+    // In the next room, these choices would hide everybody else, and the slides.
+    watch(store, isWebinarOpen, (isOpen) => !isOpen && choices.actions.clearSpotlight()),
+    watch(store, isWatched, (isOn) => !isOn && showScreens()),
   ];
   follow();
 

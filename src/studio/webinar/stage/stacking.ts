@@ -16,6 +16,15 @@ const backdropsOf = ({ imageLayers, mediaSources, webSources, orientation }: Stu
   return idsOf(layers.filter((layer) => isLayerSeen(layer) && !layer.rotation && fillsFrame(layer)));
 };
 
+/** What people stand in front of now, or stood in front of before they left. */
+export const backgroundsOf = (state: StudioState, { people }: Present): readonly string[] => {
+  const order = orderedLayerIds(state);
+  const seen = people.flatMap(({ items }) => idsOf(items));
+  const frontmost = order.findLastIndex((id) => seen.includes(id));
+  if (frontmost < 0) return state.stagePlan?.backgrounds ?? [];
+  return backdropsOf(state).filter((id) => order.indexOf(id) < frontmost);
+};
+
 const withOrder = (state: StudioState, order: readonly string[], layerOrder: string[]): StudioState =>
   layerOrder.every((id, index) => id === order[index]) ? state : { ...state, layerOrder };
 
@@ -28,8 +37,8 @@ const insertedUpon = (order: readonly string[], below: string | undefined, ids: 
 
 /**
  * Puts people who are new in a scene in front of the people who are there already. If there are none, they go in front
- * of the background. A scene that opens with only a picture or a film in it shows that: whoever is on the stage already
- * stays behind, and is heard.
+ * of the background. A scene that opens with a picture or a film that has never been a background shows that: whoever
+ * is on the stage already stays behind, and is heard.
  */
 const withNewPeople = (state: StudioState, { people, screens }: Present, isOpened: boolean): StudioState => {
   const order = orderedLayerIds(state);
@@ -38,7 +47,7 @@ const withNewPeople = (state: StudioState, { people, screens }: Present, isOpene
   const known = idsOf([...state.cameraSources, ...state.remoteSources]).filter(
     (id) => !newcomers.includes(id) && !screens.some((screen) => screen.id === id),
   );
-  const backdrops = isOpened ? [] : backdropsOf(state);
+  const backdrops = backdropsOf(state).filter((id) => !isOpened || state.stagePlan?.backgrounds.includes(id));
   const below = order.findLast((id) => known.includes(id)) ?? order.findLast((id) => backdrops.includes(id));
   if (newcomers.length === 0 || below === undefined) return state;
   const hidden = newcomers.filter((id) => order.indexOf(id) < order.indexOf(below));

@@ -3,6 +3,7 @@ import { defaultHotkeyBindings, type HotkeyActionId } from './hotkeyActions';
 import { hotkeyConflict, loadHotkeyBindings } from './hotkeyBindings';
 import { hotkeyComboOf, hotkeyDisplayLabel, isBindableHotkey, reservedShortcutReason } from './hotkeyCombination';
 import { type HotkeyContext, type HotkeyPress, resolveHotkeyAction } from './resolveHotkey';
+import { followTakeKey } from './takeKey';
 
 afterEach(() => {
   vi.unstubAllGlobals();
@@ -101,7 +102,21 @@ const settings = pressed('Ctrl+Alt', 'KeyK', 'k');
 test.each([
   { name: 'a shortcut', press: cut, context: {}, action: 'take-cut' },
   { name: 'a key that is held', press: { ...cut, repeat: true }, context: {}, action: undefined },
+  {
+    name: 'TAKE while a colleague holds Shift',
+    press: pressed('Ctrl+Alt+Shift', 'KeyP', 'P'),
+    context: { editableTarget: true },
+    action: 'take-cut',
+  },
+  { name: 'another key with Shift', press: pressed('Ctrl+Alt+Shift', 'KeyK', 'K'), context: {}, action: undefined },
   { name: 'while somebody types', press: cut, context: { editableTarget: true }, action: 'take-cut' },
+  {
+    name: 'while somebody types Japanese',
+    press: { ...cut, key: 'Process', isComposing: true },
+    context: { editableTarget: true },
+    action: 'take-cut',
+  },
+  { name: 'a key of the input method', press: { ...copy, isComposing: true }, context: {}, action: undefined },
   {
     name: 'what AltGr types',
     press: { ...cut, getModifierState: () => true },
@@ -124,4 +139,19 @@ test('if two actions have the same keys, the first one runs, and the conflict na
   const bindings = { ...defaultHotkeyBindings(), 'take-fade': 'Ctrl+Alt+P' };
   expect(resolveHotkeyAction(cut, bindings, free)).toBe('take-cut');
   expect(hotkeyConflict(bindings, 'take-fade', 'Ctrl+Alt+P')?.label).toBe('Cut to Vero');
+});
+
+test('while the pedal for TAKE is down, what a colleague types runs no other shortcut', () => {
+  const page = new EventTarget();
+  const mayRun = followTakeKey(page, new AbortController().signal);
+  const type = pressed('Ctrl+Alt', 'KeyM', 'm');
+  const release = (code: string) => page.dispatchEvent(Object.assign(new Event('keyup'), { code }));
+  expect([mayRun(cut, 'take-cut'), mayRun(type, 'toggle-microphone')]).toEqual([true, false]);
+  release('KeyM');
+  expect(mayRun(type, 'toggle-microphone')).toBe(false);
+  release('KeyP');
+  expect([mayRun(type, 'toggle-microphone'), mayRun(cut, 'take-cut')]).toEqual([true, true]);
+  // The window has lost the focus, and does not learn that the key is up.
+  page.dispatchEvent(new Event('blur'));
+  expect(mayRun(type, 'toggle-microphone')).toBe(true);
 });

@@ -3,8 +3,8 @@ import {
   type HotkeyAction,
   type HotkeyActionId,
   type HotkeyBindings,
-  hotkeyActions,
   isExternalHotkey,
+  listHotkeyActions,
 } from './hotkeyActions';
 import { loadHotkeyBindings } from './hotkeyBindings';
 import { hotkeyComboOf, type KeyPress } from './hotkeyCombination';
@@ -69,9 +69,12 @@ export const resolveHotkeyAction = (
   bindings: HotkeyBindings,
   context: HotkeyContext,
 ): HotkeyActionId | undefined => {
-  if (press.repeat || press.isComposing) return undefined;
+  if (press.repeat || (press.isComposing && !isShowKey(press))) return undefined;
   const combination = hotkeyComboOf(press, context.mac);
-  const action = combination ? hotkeyActions.find(({ id }) => bindings[id] === combination) : undefined;
+  const find = (keys: string) => listHotkeyActions().find(({ id }) => keys !== '' && bindings[id] === keys);
+  // With a pedal beside the keyboard, a colleague may hold Shift for a capital letter.
+  const unshifted = find(combination.replace('Shift+', ''));
+  const action = find(combination) ?? (unshifted && alwaysWorks(unshifted, press) ? unshifted : undefined);
   if (!action || (combination === 'Escape' && context.escapeLayerOpen)) return undefined;
   if ((context.editableTarget || context.modalOpen) && !alwaysWorks(action, press)) return undefined;
   if (context.canvasHidden && action.category === 'Canvas') return undefined;

@@ -3,6 +3,7 @@ import { isCanvasInView } from '../../editor';
 import { type HotkeyActionId, isExternalHotkey } from './hotkeyActions';
 import { HOTKEYS_CHANGED, HOTKEYS_KEY, loadHotkeyBindings } from './hotkeyBindings';
 import { hasSelectedText, isEditableHotkeyTarget, isEscapeLayerOpen, resolveHotkeyAction } from './resolveHotkey';
+import { followTakeKey } from './takeKey';
 
 /** Sent when another Studio window requests an action. */
 export const HOTKEY_RUN = 'varnelo:studio-hotkey-run';
@@ -21,6 +22,7 @@ type Given = { handlers: HotkeyHandlers; record?: HotkeyRecord };
 export const createStudioHotkeys = ({ handlers, record }: Given) => {
   const listening = new AbortController();
   const { signal } = listening;
+  const mayRun = followTakeKey(window, signal);
   let bindings = loadHotkeyBindings();
   const reload = () => {
     bindings = loadHotkeyBindings();
@@ -37,7 +39,7 @@ export const createStudioHotkeys = ({ handlers, record }: Given) => {
       textSelected: hasSelectedText(),
     });
     const run = actionId && handlers[actionId];
-    if (!run) return;
+    if (!run || !mayRun(event, actionId)) return;
     // Escape stays available to other listeners.
     if (bindings[actionId] !== 'Escape') {
       event.preventDefault();

@@ -230,6 +230,7 @@ test.each<[steps: string, seconds: number, isRunning: boolean]>([
 test.each([
   ['its countdown has played for 2 s', { playedSec: 2, lengthSec: 5.1 }, 3],
   ['a long film runs behind it', { playedSec: 2, lengthSec: 60 }, 5],
+  ['a short film opens it', { playedSec: 2, lengthSec: 3 }, 5],
 ])('if %s when the show begins, a scene of 5 s ends in time with it', async (_what, film, seconds) => {
   const show = productionWith();
   show.takeProgram();

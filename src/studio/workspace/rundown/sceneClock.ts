@@ -18,8 +18,8 @@ import {
 } from './stopwatch';
 
 const AUTO_KEY = 'varnelo:rundown-auto:v1';
-/** A film that is longer than the planned time by more than this is only the background. */
-const FILM_FITS_WITHIN = 1.1;
+/** A film whose length differs from the planned time by a larger part does not end with its scene. */
+const FILM_FITS_WITHIN = 0.1;
 
 export type SceneClockState = {
   /** The scene whose time is measured. */
@@ -166,10 +166,11 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
    */
   const playedBeforeSec = (): number => {
     const plannedSec = plannedSecIn(store.getState().scenes) ?? 0;
-    const films = given
+    const fits = (lengthSec: number) => Math.abs(lengthSec - plannedSec) < plannedSec * FILM_FITS_WITHIN;
+    const countdowns = given
       .filmsOnVero()
-      .filter(({ playedSec, lengthSec }) => playedSec < plannedSec && lengthSec < plannedSec * FILM_FITS_WITHIN);
-    return Math.max(0, ...films.map(({ playedSec }) => playedSec));
+      .filter(({ playedSec, lengthSec }) => playedSec < plannedSec && fits(lengthSec));
+    return Math.max(0, ...countdowns.map(({ playedSec }) => playedSec));
   };
   const beginShow = () => {
     isNewShow = false;

@@ -17,6 +17,7 @@ import { ShowNotices } from '../frame/ShowNotices';
 import { type WindowPlace, type WindowRow, windowOf } from '../frame/surfaceTable';
 import { externalHotkeyFromEvent } from '../hotkeys/resolveHotkey';
 import { HOTKEY_RUN } from '../hotkeys/studioHotkeys';
+import { followTakeKey } from '../hotkeys/takeKey';
 import { PanelSurface } from './PanelSurface';
 import { usePanelWindows } from './panelWindows';
 import type { SharedStudio } from './sharedStudio';
@@ -29,16 +30,19 @@ const LEADS_TO_STUDIO = ['open-settings', 'toggle-vero'];
 /** Sends the operator's shortcuts to the main window. Those that edit the canvas only work there. */
 const useShortcuts = (dispatch: SharedStudio['dispatch']) =>
   useEffect(() => {
+    const listening = new AbortController();
+    const { signal } = listening;
+    const mayRun = followTakeKey(window, signal);
     const press = (event: KeyboardEvent) => {
       const actionId = externalHotkeyFromEvent(event);
-      if (!actionId) return;
+      if (!actionId || !mayRun(event, actionId)) return;
       event.preventDefault();
       event.stopPropagation();
       dispatch(HOTKEY_RUN, { actionId });
       if (LEADS_TO_STUDIO.includes(actionId)) window.varnelo?.windows?.focusOwner?.();
     };
-    document.addEventListener('keydown', press, { capture: true });
-    return () => document.removeEventListener('keydown', press, { capture: true });
+    document.addEventListener('keydown', press, { capture: true, signal });
+    return () => listening.abort();
   }, [dispatch]);
 
 /** Reports the focus and each press, since working in this window counts as using the Studio. */
