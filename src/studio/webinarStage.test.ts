@@ -178,6 +178,22 @@ test('each scene keeps its own arrangement', async () => {
   expect(picture()).toEqual(arranged);
 });
 
+test('who has left and come back has their tile in the other scenes, too', async () => {
+  const { come, leave, canvas, picture, store } = await openStage();
+  const { createScene, duplicateScene, setActiveScene } = canvas.actions;
+  await come('ana', 'ben');
+  const arranged = picture();
+  createScene('Talk');
+  const talk = store.getState().activeScene;
+  duplicateScene(talk);
+  const questions = store.getState().scenes.at(-1)?.id ?? '';
+  await leave('ana');
+  await come('ana');
+  setActiveScene(questions);
+  await pass();
+  expect(picture().toSorted()).toEqual(arranged.toSorted());
+});
+
 test('people of the same size keep their order, and the person who talks is large', async () => {
   const { come, choose, settings, setTalking, picture, onStage: summary, toggleMainSpeaker } = await openStage();
   await come('ana', 'ben', 'eva');

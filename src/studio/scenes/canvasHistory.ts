@@ -175,6 +175,14 @@ export const sameEdits = (first: Composition, second: Composition): boolean => {
   });
 };
 
+/** The recorded order. Layers that have come since stay directly in front of the one that is behind them now. */
+const mergedOrder = (live: readonly string[], recorded: readonly string[]): string[] => {
+  const order = [...recorded];
+  for (const [index, id] of live.entries())
+    if (!order.includes(id)) order.splice(order.indexOf(live[index - 1] ?? '') + 1, 0, id);
+  return order;
+};
+
 /** The changes that turn the live canvas back into a recorded one. Both have the same orientation. */
 export const mergeCompositionForHistory = (live: RecordedCanvas, recorded: RecordedCanvas): Partial<RecordedCanvas> => {
   const owned = Object.fromEntries(OWNED_FIELDS.map((field) => [field, recorded[field]]));
@@ -197,10 +205,11 @@ export const mergeCompositionForHistory = (live: RecordedCanvas, recorded: Recor
       (merged[list] ?? []).map(({ id }) => id),
     ),
   );
-  const layerOrder = [...new Set([...recorded.layerOrder, ...live.layerOrder])].filter((id) => present.has(id));
   const known = orderedLayerIds(recorded);
   const newLayers = orderedLayerIds(live).filter((id) => !known.includes(id));
   const aspectLayouts = recallLayouts(recorded.aspectLayouts, live.aspectLayouts, newLayers);
+  const isPresent = (id: string) => present.has(id);
+  const layerOrder = mergedOrder(orderedLayerIds(live).filter(isPresent), known.filter(isPresent));
   return { ...merged, layerOrder, aspectLayouts };
 };
 

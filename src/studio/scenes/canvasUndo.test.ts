@@ -5,6 +5,7 @@ import {
   fitToPicture,
   isBuiltInShown,
   normalizeMediaMetadata,
+  orderedLayerIds,
   visualLayerCount,
 } from '../composition';
 import { OVERLAY_KEYS } from '../drawing';
@@ -324,7 +325,11 @@ test.each<[string, 'back' | 'hidden' | 'stays', (studio: Everything) => void]>([
   }
   const seen = () => {
     const { sources: _flags, continuousBackgroundSourceId: _background, ...canvas } = recordedCanvas(store.getState());
-    return { ...canvas, shown: OVERLAY_KEYS.filter((key) => isBuiltInShown(store.getState(), key)) };
+    return {
+      ...canvas,
+      layerOrder: orderedLayerIds(canvas),
+      shown: OVERLAY_KEYS.filter((key) => isBuiltInShown(store.getState(), key)),
+    };
   };
   const before = seen();
   edit(studio);
@@ -344,4 +349,21 @@ test.each<[string, 'back' | 'hidden' | 'stays', (studio: Everything) => void]>([
   if (outcome !== 'stays') actions.undoCanvas();
   actions.undoCanvas();
   expect(titleAt()).toBe(10);
+});
+
+test('a title stays in front of the screen and the guest that have come behind it', () => {
+  const { actions, store } = canvasWith();
+  const title = actions.addTextSource({ content: 'Tonight' });
+  actions.addScreenShareSource({ id: 'screen' });
+  rest();
+  actions.updateTextSourceBox(title, { x: 7 });
+  store.update((state) => ({ ...state, remoteSources: [ana] }));
+  rest();
+  const order = ['screen', 'ana', title];
+  actions.addImageLayer('a.png', 'Logo', { w: 10, h: 10 });
+  rest();
+  for (const _edit of ['the logo', 'the move']) {
+    actions.undoCanvas();
+    expect(orderedLayerIds(store.getState())).toEqual(order);
+  }
 });

@@ -123,10 +123,12 @@ const planStage = (state: StudioState, present: Present, wishes: Wishes): Planne
 
   /** `withKnownShapes` has kept the earlier item if its shape is the same. */
   const hasNewShape = (item: StageItem) => !known?.items.includes(item);
+  /** A guest who has left and come back while another scene was open has a new layer, which is not in its tile yet. */
+  const isBack = ({ id }: StageItem) => remoteSources.some((layer) => layer.id === id && layer.offStage);
   const isMoved = (item: StageItem): boolean => {
     const was = tilesBefore?.get(item.id);
     const tile = tiles.get(item.id);
-    const isAsBefore = was && tile && isSameBox(was, tile) && !hasNewShape(item);
+    const isAsBefore = was && tile && isSameBox(was, tile) && !hasNewShape(item) && !isBack(item);
     const isLeftToOperator = further.includes(item.id) && stacked.includes(item.id);
     return tile !== undefined && !isAsBefore && !isLeftToOperator;
   };
