@@ -15,8 +15,8 @@ const startWorker = (): Worker => {
 };
 
 /**
- * A timer that is also exact in a hidden tab, where the page's own timers run only once a second. It runs in a worker.
- * Returns the function that cancels it.
+ * A timer that is also exact in a hidden tab, where the page's own timers run only once a second, and after a minute or
+ * two only once a minute. It runs in a worker. Returns the function that cancels it.
  */
 export const runAfter = (ms: number, run: () => void): (() => void) => {
   worker ??= startWorker();

@@ -65,6 +65,10 @@ test('an operator moves sources, thinks better of it, and finds one that has lef
   await expect.poll(() => placeOf(bars)).toEqual(start);
 
   await bars.click();
+  // In the mixer, an arrow key moves no source.
+  await handle(page, 'Mute Master').focus();
+  await page.keyboard.press('ArrowLeft');
+  await bars.click();
   await page.keyboard.press('ArrowLeft');
   await page.keyboard.press('Shift+ArrowDown');
   await saved().toMatchObject({ imageLayers: [{ x: 299, y: 160 }] });

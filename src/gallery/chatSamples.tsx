@@ -47,7 +47,7 @@ const createChatSample = (state: Partial<StudioState>) =>
       addLog: nothing,
       guestRoom: {
         productionId: () => '',
-        backstage: createStore({ messages: BACKSTAGE }),
+        backstage: createStore({ roomId: 'production', messages: BACKSTAGE }),
         actions: { sendBackstageMessage: async () => {} },
       },
       program: { change: nothing },

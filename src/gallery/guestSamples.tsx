@@ -82,8 +82,8 @@ const useSample = (error: string) =>
       };
       standIn(useProgram, { onAir: createStore({ composition }) } as never);
       standIn(useChat, {
-        backstage: createStore({ messages: [] }),
-        drafts: createDrafts(),
+        backstage: createStore({ roomId: '', messages: [] }),
+        draftFor: createDrafts(),
         room: createStore('vero'),
       } as never);
     }),

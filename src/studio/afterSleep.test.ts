@@ -145,3 +145,33 @@ test('in a browser, a jump of the clock ends the show only if the connection bre
   await jump();
   expect(studio.state()).toMatchObject({ isVero: false, veroFailure: { message: 'Over.' } });
 });
+
+test.each<[string, Partial<StudioState>]>([
+  ['the room', { unreached: ['room'] }],
+  ['a guest', { unreached: ['production:ana'] }],
+])('in a browser, a webinar whose line to %s breaks after a sleep goes on without its host', async (_whom, loss) => {
+  const remoteProduction = { id: 'p', status: 'open', webinar: { enabled: true, state: 'open' } };
+  const studio = setUp('web', { system: 'varbinar', remoteProduction } as unknown as StudioState);
+  patch(studio.store, loss);
+  patch(studio.store, { unreached: [] });
+  expect(studio.muted()).toEqual([]);
+  vi.setSystemTime(Date.now() + 300_000);
+  await studio.pass(5500);
+  // The line is back before the next second.
+  patch(studio.store, loss);
+  await studio.pass(100);
+  patch(studio.store, { unreached: [] });
+  expect([studio.muted(), studio.state().cameraSources]).toMatchObject([['Mic', 'Piano'], [{ visible: false }]]);
+});
+
+test('in a browser, the recovery that a sleep has caused does not bring the show back', async () => {
+  const studio = setUp('web');
+  await studio.goOnAir();
+  studio.world.prompt.add('ingest').add('offer').add('delete');
+  vi.setSystemTime(Date.now() + 300_000);
+  await studio.pass(1500);
+  await studio.hear((socket) => socket.onStreamFinished({}));
+  await studio.pass(120_000);
+  expect(studio.state()).toMatchObject({ isVero: false, recoveryBanner: null, veroFailure: { message: 'Over.' } });
+  expect([studio.muted(), studio.world.opened]).toEqual([['Mic', 'Piano'], ['stream-1']]);
+});

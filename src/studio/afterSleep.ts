@@ -1,7 +1,7 @@
 import type { VarNeloBridge } from '../../bridge/mainWindow';
 import type { StudioCapabilities } from '../config/studioCapabilities';
 import type { RunEvery } from '../exactTimer';
-import type { Store } from '../store';
+import { type Store, watch } from '../store';
 import { type Broadcast, MICROPHONES_MUTED, RESUMES_WITHIN_MS, withDevicesClosed } from './broadcast';
 import type { Contributor } from './contributor';
 import { type Guests, hasReceivingGuests, isWebinarOpen } from './guests';
@@ -33,10 +33,11 @@ type Given = {
   notices: Pick<Notices, 'showNoticeModal'>;
 };
 
-const hasLostConnection = ({ recoveryBanner, networkHealth, contributorSession }: StudioState): boolean =>
-  !networkHealth.online ||
-  (recoveryBanner !== null && recoveryBanner.phase !== 'restored') ||
-  contributorSession.phase === 'recovering';
+const hasLostConnection = (state: StudioState): boolean =>
+  !state.networkHealth.online ||
+  (state.recoveryBanner !== null && state.recoveryBanner.phase !== 'restored') ||
+  state.contributorSession.phase === 'recovering' ||
+  state.unreached.length > 0;
 
 /** A show in the room or a rehearsal with guests counts, too. */
 const isHeard = (state: StudioState): boolean => isAtWork(state) || hasReceivingGuests(state) || wasLostForGood(state);
@@ -48,14 +49,21 @@ const isHeard = (state: StudioState): boolean => isAtWork(state) || hasReceiving
 const watchClock = ({ store, runEvery }: Given, onSlept: (ms: number) => void): (() => void) => {
   let before = Date.now();
   let jump: { ms: number; countsUntil: number } | undefined;
-  return runEvery(1000, () => {
+  const look = () => {
     const now = Date.now();
     if (now - before > RESUMES_WITHIN_MS) jump = { ms: now - before, countsUntil: now + LOST_WITHIN_MS };
     before = now;
-    if (!jump || now > jump.countsUntil || !hasLostConnection(store.getState())) return;
-    onSlept(jump.ms);
+    if (!jump || now >= jump.countsUntil || !hasLostConnection(store.getState())) return;
+    const { ms } = jump;
     jump = undefined;
-  });
+    onSlept(ms);
+  };
+  // A lost connection may be back before the next second. Whoever reports it finishes first: a recovery that is just
+  // beginning would otherwise go on after the end.
+  const stops = [runEvery(1000, look), watch(store, hasLostConnection, () => queueMicrotask(look))];
+  return () => {
+    for (const stop of stops) stop();
+  };
 };
 
 /**

@@ -263,7 +263,7 @@ export const createStudioRuntime = ({
   );
   const teleprompter = open(
     useTeleprompter,
-    createTeleprompter({ storage, host: bridge.pageStorage, page: window, notices }),
+    createTeleprompter({ storage, host: bridge.pageStorage, page: window, notices, runAfter }),
   );
 
   // Editing and saving.

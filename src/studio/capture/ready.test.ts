@@ -1,6 +1,12 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { patch } from '../../store';
-import { type Composition, emptyComposition, restoreCameraSources, type ScreenSource } from '../composition';
+import {
+  type Composition,
+  emptyComposition,
+  orderedLayerIds,
+  restoreCameraSources,
+  type ScreenSource,
+} from '../composition';
 import type { StudioState } from '../runtime';
 import { createDefaultStudioState } from '../studioState';
 import { withSystem } from '../systems';
@@ -127,6 +133,29 @@ describe('shared windows and displays', () => {
     studio.take();
     await pass();
     expect([fedWith('first'), lost()]).toEqual(['window:newer', []]);
+  });
+
+  test('that a browser shares again for viewers are still in their place after the next TAKE', async () => {
+    const layer = (id: string) => ({ ...BOX, id, name: id, visible: true });
+    const around = { imageLayers: [layer('background')], textSources: [layer('title')] } as Partial<StudioState>;
+    const studio = captureWith([], { studioScreenMode: 'studio', ...around });
+    const { store, actions, lostToViewers } = studio;
+    await actions.openScreenSourcePicker();
+    const [slides] = store.getState().screenShares.map((share) => ({ ...share, ...BOX }));
+    const layerOrder = ['background', slides?.id ?? '', 'title'];
+    patch(store, { screenShares: slides && [slides], layerOrder } as Partial<StudioState>);
+    studio.take();
+    patch(store, { isVero: true });
+    studio.desktop.close('chosen in the browser');
+    await pass();
+    expect(store.getState().screenShares).toEqual([]);
+    const [missing] = lostToViewers.getState();
+    if (missing) await actions.reconnectForViewers(missing);
+    studio.take();
+    await pass();
+    expect(studio.onVero()).toMatchObject([{ id: slides?.id, ...BOX }]);
+    expect(orderedLayerIds(store.getState())).toEqual(layerOrder);
+    expect(studio.fedWith(slides?.id)).toBe('chosen in the browser');
   });
 
   test('leave the stage of a webinar', async () => {

@@ -48,7 +48,7 @@ const openChat = (
     addLog: (line) => log.push(line),
     guestRoom: {
       productionId: () => 'production',
-      backstage: createStore({ messages: [] }),
+      backstage: createStore({ roomId: '', messages: [] }),
       actions: { sendBackstageMessage: async () => {} },
     },
     program: {
@@ -322,8 +322,8 @@ test('the chat comes into every scene, and leaves them all and Vero at once, wha
 
 test('what is being written stays when its panel closes, and “Reply” puts the name in front of it', async () => {
   let answer = (_: { ok: false; message: string }) => {};
-  const { drafts, actions } = openChat({}, () => new Promise((resolve) => (answer = resolve)));
-  const { draft, setText, address, submit } = drafts.viewers;
+  const { draftFor, actions } = openChat({}, () => new Promise((resolve) => (answer = resolve)));
+  const { draft, setText, address, submit } = draftFor('viewers');
   setText('see you at eight');
   address('Ann');
   address('Ann');
@@ -332,5 +332,8 @@ test('what is being written stays when its panel closes, and “Reply” puts th
   answer({ ok: false, message: 'Comments are closed.' });
   await sent;
   expect(draft.getState()).toEqual({ text: '@Ann see you at eight', reason: 'Comments are closed.', isSending: false });
-  expect(drafts.webinar.draft.getState().text).toBe('');
+
+  draftFor('backstage own').setText('she talks too long');
+  expect(draftFor('backstage host').draft.getState().text).toBe('');
+  expect(draftFor('backstage own').draft.getState().text).toBe('she talks too long');
 });

@@ -120,7 +120,7 @@ export const createChat = ({ store, bridge, guestRoom, program, canvas, ...given
   return {
     canPost: given.canPost,
     backstage: guestRoom.backstage,
-    drafts: createDrafts(),
+    draftFor: createDrafts(),
     room,
     /** Takes an event of the media server about the running broadcast. */
     receive: (payload: unknown) => {

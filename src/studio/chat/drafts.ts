@@ -26,6 +26,15 @@ const createDraft = () => {
   };
 };
 
+/** Each production has a guest room of its own. */
+export type Room = 'viewers' | 'webinar' | `backstage ${string}`;
+
 /** What is being written to each room. It outlives the panels that show it. */
-export const createDrafts = () => ({ viewers: createDraft(), backstage: createDraft(), webinar: createDraft() });
-export type Room = keyof ReturnType<typeof createDrafts>;
+export const createDrafts = () => {
+  const drafts = new Map<Room, ReturnType<typeof createDraft>>();
+  return (room: Room) => {
+    const draft = drafts.get(room) ?? createDraft();
+    drafts.set(room, draft);
+    return draft;
+  };
+};

@@ -9,8 +9,8 @@ export type GuestMessage = { id: string; body: string; sender: { name: string; r
 export type GuestRoom = {
   /** Empty while none is open. */
   productionId: () => string;
-  /** The oldest first. */
-  backstage: Readable<{ messages: readonly GuestMessage[] }>;
+  /** The room that the operator reads and writes: their own, or that of a host. The oldest message comes first. */
+  backstage: Readable<{ roomId: string; messages: readonly GuestMessage[] }>;
   actions: { sendBackstageMessage: (text: string) => Promise<unknown> };
 };
 

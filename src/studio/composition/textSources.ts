@@ -37,10 +37,11 @@ export const textSourceChanged = (snapshot: NamedText, current: NamedText): bool
   normalizeTextContent(snapshot.content) !== normalizeTextContent(current.content) ||
   !sameTextStyle(snapshot.style, current.style);
 
+/** The text is isolated, so that the full stop of an Arabic one stands at its left. */
 export const textSourceLabel = (content: unknown): string => {
   const lines = normalizeTextContent(content).trim().split('\n');
   const [first = ''] = lines;
   if (!first) return 'Text · empty';
   const shortened = first.length > 42 ? `${cutText(first, 41)}…` : first;
-  return `Text · ${shortened}${lines.length > 1 ? ` (+${lines.length - 1})` : ''}`;
+  return `Text · \u2068${shortened}\u2069${lines.length > 1 ? ` (+${lines.length - 1})` : ''}`;
 };

@@ -65,8 +65,8 @@ test('only an untouched text is dropped without asking', () => {
 
 test.each([
   ['  ', 'Text · empty'],
-  ['Welcome', 'Text · Welcome'],
-  [`${'a'.repeat(50)}\nb\nc`, `Text · ${'a'.repeat(41)}… (+2)`],
+  ['Welcome', 'Text · \u2068Welcome\u2069'],
+  [`${'a'.repeat(50)}\nb\nc`, `Text · \u2068${'a'.repeat(41)}…\u2069 (+2)`],
 ])('%o is listed as %o', (content, label) => {
   expect(textSourceLabel(content)).toBe(label);
 });

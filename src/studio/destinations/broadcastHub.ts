@@ -6,19 +6,23 @@ import { hubDestinationName } from './panel/rowRules';
 import { NOT_LOADED, whyLeftOut } from './records/selection';
 import { EMPTY_DRAFT } from './rtmpEditor';
 
-const missingForStart = (destinations: readonly DestinationRecord[]): string => {
-  const leftOut = destinations.find(whyLeftOut);
+const missingForStart = (leftOut: DestinationRecord | undefined): string => {
   if (!leftOut) return 'Choose at least one destination before going live.';
   const name = `“${hubDestinationName(leftOut)}”`;
   const reason = whyLeftOut(leftOut);
   return reason === NOT_LOADED ? `${name} is not loaded yet. Try again in a moment.` : `${reason} of ${name} first.`;
 };
 
-type Given = { store: Store<StudioState>; isOwner: OwnerGuard };
+type Given = {
+  store: Store<StudioState>;
+  isOwner: OwnerGuard;
+  /** Returns whether the form now holds the destination. */
+  beginEdit: (id: string) => boolean;
+};
 
 /** Opens and closes the Destinations dialog, and selects its platform. */
-export const createBroadcastHub = ({ store, isOwner }: Given) => ({
-  openBroadcastHub: (platform?: string) => {
+export const createBroadcastHub = ({ store, isOwner, beginEdit }: Given) => {
+  const openBroadcastHub = (platform?: string) => {
     if (!isOwner('Leave contributor mode before managing broadcast destinations.')) return;
     patch(store, {
       broadcastHubOpen: true,
@@ -26,34 +30,49 @@ export const createBroadcastHub = ({ store, isOwner }: Given) => ({
       ...(platform && { selectedHubPlatform: platform }),
       platformError: null,
     });
-  },
+  };
+  /** Opens the form with the address and the key of this server. */
+  const openRtmpForm = ({ id, platform }: DestinationRecord) => {
+    if (beginEdit(id)) openBroadcastHub(['instagram', 'tiktok'].includes(platform) ? platform : 'rtmp');
+  };
 
   /** Called when the operator presses GO VERO and no selected destination can be used. */
-  askForDestination: () =>
-    patch(store, {
-      broadcastHubOpen: true,
-      broadcastHubRequestedPlatform: null,
-      platformError: { message: missingForStart(store.getState().destinations) },
-    }),
+  const askForDestination = () => {
+    const { destinations } = store.getState();
+    const leftOut = destinations.find(whyLeftOut);
+    if (leftOut?.type === 'rtmp') openRtmpForm(leftOut);
+    else
+      patch(store, {
+        broadcastHubOpen: true,
+        broadcastHubRequestedPlatform: null,
+        platformError: { message: missingForStart(leftOut) },
+      });
+  };
 
-  closeBroadcastHub: () =>
-    patch(store, {
-      broadcastHubOpen: false,
-      broadcastHubRequestedPlatform: null,
-      ...(store.getState().editingDestinationId && { editingDestinationId: null, destinationDraft: EMPTY_DRAFT }),
-    }),
+  return {
+    openBroadcastHub,
+    openRtmpForm,
+    askForDestination,
 
-  setHubPlatform: (platform: string) =>
-    store.update((state) => {
-      const { accountId } = state.destinationDraft;
-      const isOfPlatform = state.platformAccounts.some(
-        (account) => account.platform === platform && account.accountId === accountId,
-      );
-      return {
-        ...state,
-        selectedHubPlatform: platform,
-        platformError: null,
-        destinationDraft: { ...state.destinationDraft, accountId: isOfPlatform ? accountId : '' },
-      };
-    }),
-});
+    closeBroadcastHub: () =>
+      patch(store, {
+        broadcastHubOpen: false,
+        broadcastHubRequestedPlatform: null,
+        ...(store.getState().editingDestinationId && { editingDestinationId: null, destinationDraft: EMPTY_DRAFT }),
+      }),
+
+    setHubPlatform: (platform: string) =>
+      store.update((state) => {
+        const { accountId } = state.destinationDraft;
+        const isOfPlatform = state.platformAccounts.some(
+          (account) => account.platform === platform && account.accountId === accountId,
+        );
+        return {
+          ...state,
+          selectedHubPlatform: platform,
+          platformError: null,
+          destinationDraft: { ...state.destinationDraft, accountId: isOfPlatform ? accountId : '' },
+        };
+      }),
+  };
+};

@@ -218,6 +218,19 @@ test('an edit keeps place and selection, and is refused on air', () => {
   expect(state()).toMatchObject({ editingDestinationId: null, noticeModal: { title: 'Destination is live' } });
 });
 
+test.each([
+  ['no destination', [], { broadcastHubRequestedPlatform: null, editingDestinationId: null }],
+  [
+    'a server whose key was not saved',
+    [rtmpDestination({ id: 'hall', name: 'Hall', streamKey: '', enabled: false, isWaiting: true })],
+    { broadcastHubRequestedPlatform: 'rtmp', editingDestinationId: 'hall', platformError: null },
+  ],
+])('GO VERO with %s opens what is needed', (_what, destinations, opened) => {
+  const { askForDestination, state } = launch({ state: { destinations } });
+  askForDestination();
+  expect(state()).toMatchObject({ broadcastHubOpen: true, ...opened });
+});
+
 test('a guest in another production cannot change their own destinations', () => {
   const { actions, state, set } = launch({ state: { destinations: [platformDestination()] } });
   set({ contributorSession: { ...state().contributorSession, phase: 'vero' } });

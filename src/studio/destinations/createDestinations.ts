@@ -46,7 +46,12 @@ export const createDestinations = (given: Given) => {
     canConnect,
     serverFlags: saved.serverFlags,
   });
-  const { askForDestination, ...hub } = createBroadcastHub({ store, isOwner });
+  const editor = createRtmpEditor({ store, notices, isOwner, addLog });
+  const { askForDestination, ...hub } = createBroadcastHub({
+    store,
+    isOwner,
+    beginEdit: editor.beginEditRtmpDestination,
+  });
   const { refreshPlatformAccounts } = accounts;
   const telegramLogin = createTelegramLogin({
     telegram: () => bridge.platforms?.telegram,
@@ -72,8 +77,6 @@ export const createDestinations = (given: Given) => {
     addLog,
     checkAccounts: () => setTimeout(accounts.refreshPlatformAccounts),
   });
-
-  const editor = createRtmpEditor({ store, notices, isOwner, addLog });
 
   // Save at once, in case the operator closes Studio right after a choice.
   const stopSaving = watch(

@@ -12,6 +12,8 @@ const LONGEST_TEXT = 2000;
 const PAGE = 100;
 
 type BackstageState = {
+  /** Empty while there is no room. */
+  roomId: string;
   /** The oldest first. */
   messages: readonly BackstageMessage[];
   state: 'idle' | 'loading' | 'ready' | 'error';
@@ -20,7 +22,7 @@ type BackstageState = {
   /** The latest message from somebody else, unless it was already old when Studio first read it. */
   news: BackstageMessage | null;
 };
-const EMPTY: BackstageState = { messages: [], state: 'idle', error: '', news: null };
+const EMPTY: Omit<BackstageState, 'roomId'> = { messages: [], state: 'idle', error: '', news: null };
 /** A message that is younger than this when Studio starts still counts as new. */
 const IS_NEWS_FOR_MS = 5 * 60_000;
 
@@ -31,11 +33,11 @@ type Given = { store: Store<StudioState>; ask: AskProduction; addLog: (line: str
  * it has joined as a guest.
  */
 export const createBackstage = ({ store, ask, addLog }: Given) => {
-  const backstage = createStore<BackstageState>(EMPTY);
-  /** Whether the earlier messages of this production have been read. */
-  let hasRead = false;
   const room = () => followedRoom(store.getState());
   const roomId = () => idOfRoom(room());
+  const backstage = createStore<BackstageState>({ ...EMPTY, roomId: roomId() });
+  /** Whether the earlier messages of this production have been read. */
+  let hasRead = false;
   /** The texts that were sent from here. The operator may write from another computer, too, where a producer sits. */
   const sent = new Set<string>();
   const isFromOthers = ({ sender, body }: BackstageMessage): boolean => {
@@ -71,9 +73,9 @@ export const createBackstage = ({ store, ask, addLog }: Given) => {
   const stop = watch(
     store,
     (state) => idOfRoom(followedRoom(state)),
-    () => {
+    (id) => {
       hasRead = false;
-      backstage.update(() => EMPTY);
+      backstage.update(() => ({ ...EMPTY, roomId: id }));
     },
   );
 

@@ -378,12 +378,15 @@ test("in another show, messages are those of that show, and afterwards those of 
       contributorSession: { ...state.contributorSession, phase, contributionId },
     }));
   const backstage = guests.backstage.getState;
+  // What is half written for one room must not be sent to the other one.
+  const ownRoomId = backstage().roomId;
   join('vero', 'c');
+  expect(backstage().roomId).not.toBe(ownRoomId);
   await pass(0);
   expect([backstage().messages.length, backstage().news?.id]).toEqual([2, 'host']);
   join('idle', '');
   await pass(0);
-  expect(backstage().messages).toMatchObject([{ id: 'own guest' }]);
+  expect(backstage()).toMatchObject({ roomId: ownRoomId, messages: [{ id: 'own guest' }] });
 });
 
 test('the end of a broadcast disconnects the guests, and a new production opens', async () => {

@@ -1,5 +1,5 @@
 export { createProgram, type Program, useProgram } from './createProgram';
-export { isGuestLayer, newToVero } from './newToVero';
+export { isGuestLayer, leftOnVero, newToVero } from './newToVero';
 export { MonitorPane, ProgramPane } from './ProgramPane';
 export { createRestingHand } from './restingHand';
 export { type ChatItem, programPart, type StreamMetrics, type TakesLearned } from './state';

@@ -40,8 +40,11 @@ export type ChatItem = Record<string, unknown> & {
   isCommentByStreamer: boolean;
 };
 
-/** How many TAKEs by their own key have brought something new to Vero during a show. */
-export type TakesLearned = { sources: number; guests: number };
+/**
+ * How many TAKEs by their own key have brought something new to Vero during a show. `removals` are those that took
+ * something away or corrected a text.
+ */
+export type TakesLearned = { sources: number; guests: number; removals: number };
 
 export type ProgramState = {
   /** "studio" shows Preview and Vero, "single" one canvas that is on air as it is edited. */
@@ -60,7 +63,7 @@ declare module '../runtime/state' {
   interface StudioState extends ProgramState {}
 }
 
-const NONE_LEARNED: TakesLearned = { sources: 0, guests: 0 };
+const NONE_LEARNED: TakesLearned = { sources: 0, guests: 0, removals: 0 };
 
 export const programPart: StatePart<ProgramState> = {
   initial: () => ({

@@ -55,6 +55,25 @@ test('an edit stays on Preview until it is taken', () => {
   expect(studio.logged.at(-1)).toBe('[live] TAKE (cut) - Preview composition committed to Vero.');
 });
 
+test('only a TAKE by its own key, during a show and within a scene, teaches how to take something off Vero', () => {
+  const studio = studioWith();
+  const learned = () => studio.store.getState().takesLearned.removals;
+  const showAndTake = (id: string, isOwnKey: boolean) => {
+    studio.show(id);
+    studio.takeProgram('cut', isOwnKey);
+  };
+  showAndTake('a', true);
+  showAndTake('b', true);
+  patch(studio.store, { isVero: true });
+  showAndTake('c', false);
+  expect(learned()).toBe(0);
+  showAndTake('d', true);
+  expect(learned()).toBe(1);
+  patch(studio.store, { activeScene: 'another' });
+  showAndTake('e', true);
+  expect(learned()).toBe(1);
+});
+
 test.each(['on Preview, too', 'no longer on Preview'])(
   'another format turns the scene on Vero, which is %s, so that the next recording is filled',
   (where) => {

@@ -9,7 +9,7 @@ import {
 import { buildProgramLayers } from '../drawing';
 import type { StudioState } from '../runtime';
 import { openedScene } from '../scenes';
-import { isGuestLayer, newToVero } from './newToVero';
+import { isGuestLayer, leftOnVero, newToVero } from './newToVero';
 import { clampFadeMs, createProgramTakeModel, type Taken, type TransitionKind } from './takeModel';
 import type { TakeTrace } from './takeTrace';
 
@@ -91,12 +91,21 @@ export const createTakes = ({ store, takenOver, isSeen, trace, addLog }: Given) 
   const seedProgram = (taken = editOf(store.getState())) => replaceProgram(taken, 'cut', 0, performance.now());
 
   const learn = () => {
-    const { isVero, isRecordingLocal, takesLearned } = store.getState();
+    const state = store.getState();
+    const { isVero, isRecordingLocal, activeScene, takesLearned } = state;
     if (!isVero && !isRecordingLocal) return;
-    const added = newToVero(store.getState(), model.onAir.getState().composition);
-    const guests = takesLearned.guests + (added.some(isGuestLayer) ? 1 : 0);
-    const sources = takesLearned.sources + (added.length > 0 ? 1 : 0);
-    if (added.length > 0) patch(store, { takesLearned: { sources, guests } });
+    const { composition, sceneId } = model.onAir.getState();
+    const added = newToVero(state, composition);
+    // Another scene replaces everything, which teaches nothing about a single layer.
+    const left = activeScene === sceneId ? leftOnVero(state, composition) : [];
+    if (added.length === 0 && left.length === 0) return;
+    patch(store, {
+      takesLearned: {
+        sources: takesLearned.sources + (added.length > 0 ? 1 : 0),
+        guests: takesLearned.guests + (added.some(isGuestLayer) ? 1 : 0),
+        removals: takesLearned.removals + (left.length > 0 ? 1 : 0),
+      },
+    });
   };
 
   const performTake = (kind: TransitionKind, isSilent: boolean, state = store.getState()) => {

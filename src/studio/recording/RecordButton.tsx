@@ -1,7 +1,7 @@
 import './recording.css';
 import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { Button, Clock, ElapsedClock, Lamp } from '../../ui';
-import { useStudio } from '../runtime';
+import { type StudioState, useStudio } from '../runtime';
 import { useRecording } from './createRecording';
 import { isRecordingArmed } from './localRecording';
 
@@ -9,17 +9,22 @@ const LABELS = {
   starting: 'Recording is starting',
   recording: 'Stop local recording',
   armed: 'Start local recording',
+  saving: 'Start local recording',
   idle: 'Start local recording',
 };
 
-const WAITING: { [phase: string]: string } = { starting: 'STARTING', armed: 'ARMED' };
+const WAITING: { [phase: string]: string } = { starting: 'STARTING', armed: 'ARMED', saving: 'SAVING' };
+
+export const phaseOf = (state: StudioState): keyof typeof LABELS => {
+  if (state.isRecordingLocal) return state.recordingStartedAt === null ? 'starting' : 'recording';
+  if (isRecordingArmed(state)) return 'armed';
+  // The file of the last recording is not finished yet. The next one can begin meanwhile.
+  return state.recordingsToSave > 0 ? 'saving' : 'idle';
+};
 
 /** REC in the top bar: starts or stops a recording, also while one waits for the broadcast. */
 export const RecordButton = () => {
-  const phase = useStudio((state) => {
-    if (state.isRecordingLocal) return state.recordingStartedAt === null ? 'starting' : 'recording';
-    return isRecordingArmed(state) ? 'armed' : 'idle';
-  });
+  const phase = useStudio(phaseOf);
   const startedAt = useStudio((state) => state.recordingStartedAt);
   const { toggleLocalRecording } = useRecording().actions;
   if (!readStudioCapabilities().localRecording) return null;

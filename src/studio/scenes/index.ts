@@ -21,6 +21,7 @@ export {
   LAYER_LISTS,
   patchRecord,
   withLayerInFront,
+  withLayerUpon,
   withoutLayer,
 } from './layerLists';
 export * from './layerOrder';

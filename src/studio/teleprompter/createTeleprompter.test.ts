@@ -18,8 +18,12 @@ const pane = (isPresenter: boolean, lineHeight: number): ReadingPane => ({
 /** Three lines, which take 10 s each on the panel and 20 s on a presenter screen. */
 const start = (storage: ScriptStorage = { getItem: () => null, setItem: () => {} }) => {
   const told: string[] = [];
+  const runAfter = (ms: number, run: () => void) => {
+    const timer = setTimeout(run, ms);
+    return () => clearTimeout(timer);
+  };
   const notices = { showNoticeModal: ({ title }: { title: string }) => void told.push(title) };
-  const prompter = createTeleprompter({ storage, host: undefined, page: new EventTarget(), notices });
+  const prompter = createTeleprompter({ storage, host: undefined, page: new EventTarget(), notices, runAfter });
   prompter.saveScript({ id: 'a', name: 'News', text: 'one\ntwo\nthree' });
   prompter.open();
   return {

@@ -1,4 +1,5 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
+import type { RunAfter } from '../../exactTimer';
 import { createStore, patch } from '../../store';
 import type { Moment } from '../broadcast';
 import { beforePageEnds, createArea, type Notices } from '../runtime';
@@ -45,6 +46,8 @@ type Given = {
   host: VarNeloBridge['pageStorage'];
   page: EventTarget;
   notices: Pick<Notices, 'showNoticeModal'>;
+  /** The speaker may be reading from another window while this one is hidden. */
+  runAfter: RunAfter;
 };
 
 export const activeScriptOf = ({ scripts, activeScriptId }: StoredScripts): Script | undefined =>
@@ -58,7 +61,7 @@ export const isFull = ({ scripts }: StoredScripts): boolean => scripts.length >=
  * Keeps the scripts, and the speaker's place in the active one. Several views can show that place at once. One of them
  * leads, because the speed is in pixels and each view wraps the lines differently.
  */
-export const createTeleprompter = ({ storage, host, page, notices }: Given) => {
+export const createTeleprompter = ({ storage, host, page, notices, runAfter }: Given) => {
   const state = createStore<TeleprompterState>({
     ...loadScripts(storage),
     isPlaying: false,
@@ -69,7 +72,7 @@ export const createTeleprompter = ({ storage, host, page, notices }: Given) => {
   const panes = new Set<ReadingPane>();
   let isHeld = false;
   let glide = { untilMs: 0, to: 0 };
-  let renewal: ReturnType<typeof setTimeout> | undefined;
+  let cancelRenewal = () => {};
   let storing: ReturnType<typeof setTimeout> | undefined;
 
   /** The clock of the main window, for every view: the clocks of other windows begin at other times. */
@@ -83,7 +86,7 @@ export const createTeleprompter = ({ storage, host, page, notices }: Given) => {
 
   /** The text moves from `atMs` on. Without that, the time for working out the path would be lost once a second. */
   const moveTo = (target: Place, { glideFrom, atMs = now() }: { glideFrom?: Place; atMs?: number } = {}) => {
-    clearTimeout(renewal);
+    cancelRenewal();
     const travel = state.getState().isPlaying && !isHeld ? leader()?.travel(target, AHEAD_MS) : undefined;
     const onward = travel ?? [{ afterMs: 0, place: target }];
     const path =
@@ -102,7 +105,7 @@ export const createTeleprompter = ({ storage, host, page, notices }: Given) => {
     };
     // So short a path means that the text ends.
     const endsNow = last === undefined || last.afterMs < RENEWED_EVERY_MS;
-    renewal = setTimeout(endsNow ? end : renew, endsNow ? last?.afterMs : RENEWED_EVERY_MS);
+    cancelRenewal = endsNow ? runAfter(last?.afterMs ?? 0, end) : runAfter(RENEWED_EVERY_MS, renew);
   };
   const renew = () => {
     const atMs = now();

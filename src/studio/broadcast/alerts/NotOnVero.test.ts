@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
-import { cloneComposition, type RemoteSource } from '../../composition';
+import { cloneComposition, defaultTextStyle, type RemoteSource } from '../../composition';
+import { compositionWith } from '../../composition/composition.fixture';
 import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
-import { namesNotOnVero } from './NotOnVero';
+import { namesForTake } from './NotOnVero';
 
 const place = { x: 0, y: 0, w: 960, h: 540, visible: true, enabled: true };
 const closed = { channels: { Master: { gain: 75, muted: true } } };
@@ -18,5 +19,27 @@ test.each<[when: string, more: Partial<StudioState>, names: string]>([
   const imageLayers = [picture as StudioState['imageLayers'][number]];
   const onAir = { sceneId: 'break', composition: { ...cloneComposition(state), imageLayers } };
   const eva = { id: 'eva', relayId: 'eva', name: 'Eva', ...place } as RemoteSource;
-  expect(namesNotOnVero({ ...state, imageLayers, remoteSources: [eva], ...more }, onAir, 'guests')).toBe(names);
+  expect(namesForTake({ ...state, imageLayers, remoteSources: [eva], ...more }, onAir, 'guests')).toBe(names);
+});
+
+const camera = { ...place, id: 'camera', name: 'Camera 1', deviceId: 'a' };
+const ana = { ...place, id: 'ana', name: 'Ana', relayId: 'ana' };
+const title = { ...place, id: 'title', name: 'Title', content: 'Harbor Nigths', style: defaultTextStyle() };
+const show = compositionWith({ cameraSources: [camera], remoteSources: [ana], textSources: [title] });
+
+test.each<[what: string, edit: Partial<StudioState>, names: { sources?: string; removals?: string }]>([
+  ['nothing has changed', {}, {}],
+  ['a camera is hidden', { cameraSources: [{ ...camera, visible: false }] }, { removals: '“Camera 1”' }],
+  ['a camera is deleted', { cameraSources: [] }, { removals: '“Camera 1”' }],
+  ['a guest is hidden', { remoteSources: [{ ...ana, visible: false }] }, { removals: 'Ana' }],
+  ['a typo is corrected', { textSources: [{ ...title, content: 'Harbour Nights' }] }, { removals: 'the old “Title”' }],
+  ['a text is emptied', { textSources: [{ ...title, content: '' }] }, { removals: '“Title”' }],
+  ['a camera is moved', { cameraSources: [{ ...camera, x: 90 }] }, {}],
+  ['another camera replaces it', { cameraSources: [{ ...camera, id: 'b', name: 'Hall' }] }, { sources: '“Hall”' }],
+])('on air, %s on Preview', (_what, edit, { sources = '', removals = '' }) => {
+  const state = { ...createDefaultStudioState(null), ...show, activeScene: 'show', isVero: true, ...edit };
+  const onAir = { sceneId: 'show', composition: show };
+  expect(namesForTake(state, onAir, 'sources')).toBe(sources);
+  expect(namesForTake(state, onAir, 'guests')).toBe('');
+  expect(namesForTake(state, onAir, 'removals')).toBe(removals);
 });

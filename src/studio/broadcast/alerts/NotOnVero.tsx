@@ -1,8 +1,8 @@
 import { TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button, Notice } from '../../../ui';
-import { isCompositionEmpty } from '../../composition';
-import { isGuestLayer, newToVero, type OnAir, type TakesLearned, useProgram } from '../../program';
+import { type CanvasSource, type Composition, isCompositionEmpty } from '../../composition';
+import { isGuestLayer, leftOnVero, newToVero, type OnAir, type TakesLearned, useProgram } from '../../program';
 import { isCanvasOnVero, type StudioState, useOpenMatters, useStore, useStudio } from '../../runtime';
 import { MASTER_CHANNEL } from '../../sound';
 import { useIsOnlyRecorded } from './useIsOnlyRecorded';
@@ -13,8 +13,21 @@ const NAMES = new Intl.ListFormat('en-GB');
 
 type Kind = keyof TakesLearned;
 
-/** What only Preview shows. The names are one text: a new list at each change of the state would draw this again. */
-export const namesNotOnVero = (
+const nameOf = (layer: CanvasSource): string => (isGuestLayer(layer) ? layer.name : `“${layer.name}”`);
+
+const differences = (kind: Kind, canvas: Composition, vero: Composition): string[] => {
+  const added = newToVero(canvas, vero);
+  if (kind !== 'removals') return added.filter((layer) => isGuestLayer(layer) === (kind === 'guests')).map(nameOf);
+  // One layer in place of another is a single matter, and the notice of the new one speaks of it.
+  if (added.length > 0) return [];
+  return leftOnVero(canvas, vero).map(({ layer, isReworded }) => `${isReworded ? 'the old ' : ''}${nameOf(layer)}`);
+};
+
+/**
+ * What only Preview shows, or only Vero. The names are one text: a new list at each change of the state would draw this
+ * again.
+ */
+export const namesForTake = (
   state: StudioState,
   { composition, sceneId }: Pick<OnAir, 'composition' | 'sceneId'>,
   kind: Kind,
@@ -25,8 +38,7 @@ export const namesNotOnVero = (
   // Another scene is still being prepared, and an empty Vero has a notice of its own.
   if (state.activeScene !== sceneId || isCompositionEmpty(composition)) return '';
   if (state.takesLearned[kind] >= TAKES_TO_LEARN) return '';
-  const layers = newToVero(state, composition).filter((layer) => isGuestLayer(layer) === (kind === 'guests'));
-  return layers.map(({ name }) => (kind === 'guests' ? name : `“${name}”`)).join('\n');
+  return differences(kind, state, composition).join('\n');
 };
 
 type WaitingProps = { kind: Kind; title: (names: string, isOne: boolean) => ReactNode };
@@ -34,7 +46,7 @@ type WaitingProps = { kind: Kind; title: (names: string, isOne: boolean) => Reac
 const Waiting = ({ kind, title }: WaitingProps) => {
   const program = useProgram();
   const onAir = useStore(program.onAir, (now) => now);
-  const waiting = useStudio((state) => namesNotOnVero(state, onAir, kind));
+  const waiting = useStudio((state) => namesForTake(state, onAir, kind));
   const names = waiting ? waiting.split('\n') : [];
   const { open, close } = useOpenMatters(`not-on-vero-${kind}`, names);
   if (open.length === 0) return null;
@@ -51,7 +63,7 @@ const Waiting = ({ kind, title }: WaitingProps) => {
   );
 };
 
-/** For a beginner who talks about something that only Preview shows. */
+/** For a beginner who talks about something that only Preview shows, or believes that something is off the air. */
 export const NotOnVero = () => {
   const isOnlyRecorded = useIsOnlyRecorded();
   return (
@@ -60,6 +72,10 @@ export const NotOnVero = () => {
       <Waiting
         kind="guests"
         title={(names) => `${isOnlyRecorded ? 'Your recording does' : 'Viewers do'} not see or hear ${names} yet`}
+      />
+      <Waiting
+        kind="removals"
+        title={(names) => `${isOnlyRecorded ? 'Your recording still shows' : 'Viewers still see'} ${names}`}
       />
     </>
   );

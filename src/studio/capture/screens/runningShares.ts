@@ -2,9 +2,16 @@ import { isScreenId } from '../../../../bridge/devices/desktop';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { messageOf } from '../../../../bridge/reading';
 import { createStore, watch } from '../../../store';
-import { type Composition, clamp, isLayerSeen, mediaOwnerIdOf, type ScreenSource } from '../../composition';
+import {
+  type Composition,
+  clamp,
+  isLayerSeen,
+  mediaOwnerIdOf,
+  orderedLayerIds,
+  type ScreenSource,
+} from '../../composition';
 import { isAtWork, type Store, type StudioState } from '../../runtime';
-import { type CanvasActions, changeEveryCanvas, nextNumberedName, renamed } from '../../scenes';
+import { type CanvasActions, changeEveryCanvas, nextNumberedName, renamed, withLayerUpon } from '../../scenes';
 import type { ChangeOnAir, OnAir } from '../heldLayers';
 import type { Capture, LayerCaptures } from '../layerCaptures';
 import type { Relink, RelinkTarget } from '../relink';
@@ -94,6 +101,7 @@ export const createRunningShares = (given: Given) => {
   };
 
   /** A browser cannot find a closed window again, and the stage of a webinar closes the gap. */
+  const leavesWithWindow = () => !desktop || store.getState().system === 'varbinar';
   const removeClosed = (capture: RunningShare) => {
     for (const { id } of store.getState().screenShares.filter(shows(capture))) {
       endedIds.add(id);
@@ -114,7 +122,7 @@ export const createRunningShares = (given: Given) => {
     addLog(`[screen] the capture of ${layerIds.join(', ')} has ended: ${reason}`);
     if (isWindow && failure === undefined) {
       for (const id of layerIds) closedLayerIds.add(id);
-      if (!desktop || store.getState().system === 'varbinar') removeClosed(capture);
+      if (leavesWithWindow()) removeClosed(capture);
       noteLost(capture);
     }
     for (const id of layerIds) captures.detach(id);
@@ -179,6 +187,19 @@ export const createRunningShares = (given: Given) => {
   const slotOf = ({ slotId, isForViewers }: RelinkTarget): ScreenSource | undefined =>
     [...sharesOfProduction(store.getState()), ...(isForViewers ? sharesOnAir() : [])].find(({ id }) => id === slotId);
 
+  /** Brings back a layer that has left the canvas with its window. Otherwise the next TAKE would end the share. */
+  const returnToCanvas = (share: ScreenSource) => {
+    const state = store.getState();
+    const { composition, sceneId } = onAir.getState();
+    const isGone = !sharesOfProduction(state).some(({ id }) => id === share.id);
+    if (!leavesWithWindow() || !isGone || sceneId !== state.activeScene) return;
+    layers.addScreenShareSource(share);
+    const onCanvas = orderedLayerIds(state);
+    const order = orderedLayerIds(composition);
+    const below = order.slice(0, order.indexOf(share.id)).findLast((id) => onCanvas.includes(id));
+    if (below) store.update((now) => withLayerUpon(now, share.id, below));
+  };
+
   /** Puts a capture into the layer that waits for it, or into a new one. */
   const place = (capture: RunningShare, captureKind: ScreenIdentity['captureKind'], target?: RelinkTarget): string => {
     const state = store.getState();
@@ -186,8 +207,10 @@ export const createRunningShares = (given: Given) => {
     const identity = { ...capture.identity, ...chosen, captureKind };
     const slot = target && slotOf(target);
     const id = slot?.id ?? newShareId();
-    if (slot) fillSlot(slot, capture, identity, target);
-    else {
+    if (slot) {
+      fillSlot(slot, capture, identity, target);
+      if (target.isForViewers) returnToCanvas({ ...slot, ...identity });
+    } else {
       const hasAudio = capture.stream.getAudioTracks().length > 0;
       const sound = { hasAudio, ...(hasAudio && { audioChannel: 'System Audio' }) };
       captures.attach(id, capture);

@@ -1,6 +1,7 @@
 import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, test, vi } from 'vitest';
 import { createStore, patch } from '../../../store';
+import { platformDestination, rtmpDestination } from '../../destinations/records.fixture';
 import { createRuntime, StudioRuntimeProvider, type StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { createChat, useChat } from '../createChat';
@@ -12,10 +13,8 @@ vi.mock('react', async (load) => ({
   useSyncExternalStore: (_subscribe: unknown, read: () => unknown) => read(),
 }));
 
-test('when the last guest loses their line, what the host writes next still goes to the guests alone', () => {
-  const ana = { id: 'ana', name: 'Ana', sourceType: 'mobile-device', contributionId: 'ana' };
-  const relays = [ana as StudioState['relays'][number]];
-  const store = createStore<StudioState>({ ...createDefaultStudioState(null), isVero: true, relays });
+const openChat = (fields: Partial<StudioState>) => {
+  const store = createStore<StudioState>({ ...createDefaultStudioState(null), isVero: true, ...fields });
   const runtime = createRuntime(store);
   const chat = createChat({
     store,
@@ -26,7 +25,7 @@ test('when the last guest loses their line, what the host writes next still goes
     addLog: () => {},
     guestRoom: {
       productionId: () => '',
-      backstage: createStore({ messages: [] }),
+      backstage: createStore({ roomId: '', messages: [] }),
       actions: { sendBackstageMessage: async () => {} },
     },
     program: { change: () => {} },
@@ -41,6 +40,12 @@ test('when the last guest loses their line, what the host writes next still goes
     );
     return /placeholder="([^"]*)"/.exec(page)?.[1];
   };
+  return { store, chat, placeholder };
+};
+
+test('when the last guest loses their line, what the host writes next still goes to the guests alone', () => {
+  const ana = { id: 'ana', name: 'Ana', sourceType: 'mobile-device', contributionId: 'ana' };
+  const { store, chat, placeholder } = openChat({ relays: [ana as StudioState['relays'][number]] });
   expect(placeholder()).toBe('Send to everyone watching…');
   chat.room.update(() => 'backstage');
   expect(placeholder()).toBe('Message your guests');
@@ -48,5 +53,12 @@ test('when the last guest loses their line, what the host writes next still goes
   expect(placeholder()).toBe('Message your guests');
   // A new show without guests. Nobody would read the viewers' messages.
   chat.begin();
+  expect(placeholder()).toBe('Send to everyone watching…');
+});
+
+test('the field does not promise to reach the viewers of a plain server', () => {
+  const { store, placeholder } = openChat({ destinations: [rtmpDestination()] });
+  expect(placeholder()).toBe('Write on the platform’s own page');
+  patch(store, { destinations: [rtmpDestination(), platformDestination()] });
   expect(placeholder()).toBe('Send to everyone watching…');
 });

@@ -17,8 +17,8 @@ const statusOf = (isVero: boolean, isConnected: boolean): string => {
   return isConnected ? 'Vero chat connected' : 'Connecting chat';
 };
 
-/** A server that takes a stream sends nothing back. */
-const hearsNobody = ({ destinations }: StudioState): boolean => {
+/** A server only takes a stream: no messages come back, and none get there. */
+const hasOnlyServers = ({ destinations }: StudioState): boolean => {
   const chosen = destinations.filter(({ enabled }) => enabled);
   return chosen.length > 0 && chosen.every(({ type }) => type === 'rtmp');
 };
@@ -37,13 +37,14 @@ const VeroRoom = ({ draft }: { draft: Draft }) => {
     },
     [address],
   );
-  const isUnheard = useStudio(hearsNobody);
+  const isUnheard = useStudio(hasOnlyServers);
   const isVero = useStudio((state) => state.isVero);
   const isRunning = useStudio(isBroadcasting);
   const isConnected = useStudio((state) => state.chatSocketStatus === 'connected');
   const isElsewhere = useStudio(isOnAirElsewhere);
   const beforeShow = isElsewhere ? 'Chat runs in the Studio that is on air.' : 'Start a broadcast to chat';
-  const placeholder = isVero ? 'Send to everyone watching…' : beforeShow;
+  const onAir = isUnheard ? 'Write on the platform’s own page' : 'Send to everyone watching…';
+  const placeholder = isVero ? onAir : beforeShow;
   return (
     <>
       <p className="chat-view__status note" role="status">
@@ -87,7 +88,7 @@ const BACKSTAGE = {
   another: {
     readers: 'the host and their guests',
     sendLabel: 'Send to the host',
-    placeholder: 'Message the host, not the viewers',
+    placeholder: 'Message the host',
   },
 };
 
@@ -119,7 +120,8 @@ export const ChatView = ({ lockedRoom }: { lockedRoom?: 'backstage' }) => {
   const store = useStudioStore();
   const { actions, backstage, room: chosen } = useChat();
   const veroDraft = useDraft('viewers', actions.sendChatMessage);
-  const backstageDraft = useDraft('backstage', async (text): Promise<Sent> => {
+  const roomId = useStore(backstage, (state) => state.roomId);
+  const backstageDraft = useDraft(`backstage ${roomId}`, async (text): Promise<Sent> => {
     try {
       await actions.sendBackstageMessage(text);
       return { ok: true };

@@ -85,6 +85,7 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
   const [editedSavedId, setEditedSavedId] = useState('');
 
   const isValid = validateRtmpDestination(draft).ok && (platform === 'rtmp' || hasAccount);
+  const needsOnlyKey = editingId !== null && !draft.streamKey;
   const canTest = Boolean(window.varnelo?.network?.testRtmp);
 
   const testServer = (event: FormEvent) => {
@@ -151,7 +152,7 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
         <TextField
           label="Destination name"
           placeholder="Destination name"
-          data-first-focus
+          data-first-focus={!needsOnlyKey || undefined}
           value={draft.name}
           onChange={(name) => updateDestinationDraft({ name })}
         />
@@ -173,6 +174,7 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
             // With any other value, a browser offers to save the key as a password and to fill it in elsewhere.
             autoComplete="one-time-code"
             placeholder="Stream key"
+            data-first-focus={needsOnlyKey || undefined}
             error={error}
             hint={saved.isOffered ? undefined : 'Forgotten when you close or reload this page.'}
             value={draft.streamKey}

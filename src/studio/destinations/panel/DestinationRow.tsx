@@ -49,7 +49,7 @@ export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }:
   const isRunning = useStudio(isBroadcasting);
   const reconnectingDestinationIds = useStudio((state) => state.reconnectingDestinationIds);
   const receivedDestinationIds = useStudio((state) => state.receivedDestinationIds);
-  const { beginEditRtmpDestination, openBroadcastHub } = useDestinations().actions;
+  const { openRtmpForm } = useDestinations().actions;
 
   const { id, type, platform, enabled, veroStatus, veroError } = destination;
   const name = hubDestinationName(destination);
@@ -78,9 +78,6 @@ export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }:
     return veroStatus === 'stopping' ? 'Stopping broadcast' : 'Active broadcast destination';
   };
   const state = status();
-  const edit = () => {
-    if (beginEditRtmpDestination(id)) openBroadcastHub(['instagram', 'tiktok'].includes(platform) ? platform : 'rtmp');
-  };
 
   return (
     <Row
@@ -103,7 +100,12 @@ export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }:
     >
       <RowKeys>
         {type === 'rtmp' && !lock && (
-          <IconButton icon={Pencil} label={`Edit ${name}`} data-tip="Edit destination" onClick={edit} />
+          <IconButton
+            icon={Pencil}
+            label={`Edit ${name}`}
+            data-tip="Edit destination"
+            onClick={() => openRtmpForm(destination)}
+          />
         )}
         {lockText ? (
           <IconButton icon={Lock} label={lockText} aria-disabled />

@@ -49,7 +49,10 @@ const Caption = ({ name, box, isLocked }: { name: string; box: Box; isLocked: bo
   return (
     <span className="selection__caption">
       {isLocked && <Icon of={Lock} />}
-      <span className="cut">{name}</span>· {Math.round(box.w * outputScale)} × {Math.round(box.h * outputScale)}
+      <span className="cut" dir="auto">
+        {name}
+      </span>
+      · {Math.round(box.w * outputScale)} × {Math.round(box.h * outputScale)}
     </span>
   );
 };

@@ -6,17 +6,23 @@ import { arrowNudge } from './transforms';
 
 const LARGE_STEP = 10;
 const HAS_OWN_ARROWS =
-  'input, textarea, select, [contenteditable=""], [contenteditable="true"], [role="slider"], [role="textbox"], [role="log"]';
+  'input, textarea, select, [contenteditable=""], [contenteditable="true"], [role="slider"], [role="textbox"]';
+/** Whoever has gone on to the chat or the mixer with Tab does not expect an arrow key to move a camera on air. */
+const MOVES_SOURCE = 'body, .broadcast-canvas *, .vn-source-row[aria-selected] *';
 
-const hasOwnArrows = (element: EventTarget | null) => element instanceof Element && element.closest(HAS_OWN_ARROWS);
+const isForOthers = (element: EventTarget | null) =>
+  element instanceof Element && (!element.matches(MOVES_SOURCE) || element.closest(HAS_OWN_ARROWS) !== null);
 
-/** The arrow keys move the selected source by one design unit, without snapping. */
+/**
+ * The arrow keys move the selected source by one design unit, without snapping: while the focus is on the canvas, on the
+ * source's row or nowhere.
+ */
 export const useNudge = ({ box, locked, commit }: SelectionTarget) => {
   const transforms = useCanvas().transforms;
   const nudge = useEffectEvent((event: KeyboardEvent) => {
     const direction = arrowNudge(event.key);
     if (!direction || event.ctrlKey || event.altKey || event.metaKey || event.defaultPrevented) return;
-    if (hasOwnArrows(event.target) || hasOwnArrows(document.activeElement) || transforms.isTransforming()) return;
+    if (isForOthers(event.target) || isForOthers(document.activeElement) || transforms.isTransforming()) return;
     if (!isCanvasInView()) return;
     event.preventDefault();
     const step = event.shiftKey ? LARGE_STEP : 1;

@@ -152,8 +152,8 @@ export const GuestCard = ({ relay, pendingKey, run }: CardProps) => {
         <GuestMutedBadge relay={relay} className="guest-card__muted" />
       </div>
       <div className="guest-card__text">
-        <h4 className="cut" title={name}>
-          <bdi>{name}</bdi>
+        <h4 className="cut" dir="auto" title={name}>
+          {name}
         </h4>
         <p className="legend">{relayStatusLabel(relay, { stage: place, isHeard, hasViewers })}</p>
       </div>

@@ -34,7 +34,9 @@ export const OwnCard = () => {
             <Icon of={User} size="l" />
           </div>
           <div className="guest-card__text">
-            <h4 className="cut">{name}</h4>
+            <h4 className="cut" dir="auto">
+              {name}
+            </h4>
             <p className="legend">{statusOf(session)}</p>
           </div>
           <p className="note">

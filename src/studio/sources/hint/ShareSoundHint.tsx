@@ -3,11 +3,14 @@ import { useState } from 'react';
 import { useStore } from '../../../store';
 import { Button, Checkbox, PassingNotice } from '../../../ui';
 import { useCapture } from '../../capture';
+import { useStudio } from '../../runtime';
 import { useSourceDialogs } from '../createSourceDialogs';
 
-const HEARD_BY_VIEWERS =
+const ALL_SOUND =
   'Viewers hear what this computer plays, but not a DAW that plays straight to your audio interface. ' +
   "To add it, turn on the interface's Loopback and choose its input.";
+const OWN_SOUND =
+  'A window or tab that you share brings only its own sound. To let viewers hear another program, too, add its sound.';
 const TITLES = { question: 'Which sound do viewers hear?', silence: 'No sound from the shared screen' };
 
 const Hint = ({ title }: { title: string }) => {
@@ -15,8 +18,11 @@ const Hint = ({ title }: { title: string }) => {
   const { openSourceDialog } = useSourceDialogs().actions;
   const { cancelRelink } = useCapture().actions;
   const [forGood, setForGood] = useState(false);
+  const hasOwnSound = useStudio(({ screenShares }) => screenShares.some(({ hasAudio }) => hasAudio));
+  // The share may end while the hint is open.
+  const [text] = useState(hasOwnSound ? OWN_SOUND : ALL_SOUND);
   return (
-    <PassingNotice icon={Volume2} title={title} text={HEARD_BY_VIEWERS} onDismiss={() => close({ forGood })}>
+    <PassingNotice icon={Volume2} title={title} text={text} onDismiss={() => close({ forGood })}>
       <Button
         onClick={() => {
           close({ forGood });

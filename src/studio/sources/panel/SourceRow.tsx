@@ -29,7 +29,9 @@ const GuestName = ({ name, relayId }: { name: string; relayId: string }) => {
   const relay = useStudio(({ relays }) => relays.find(({ id }) => id === relayId));
   return (
     <span className="guest-name">
-      <span className="cut">{name}</span>
+      <span className="cut" dir="auto">
+        {name}
+      </span>
       {relay && <GuestMutedBadge relay={relay} />}
     </span>
   );

@@ -67,7 +67,9 @@ export const PanelHead = ({ onMove, onOpenPresenter, askBeforeLeaving, askToSele
           disabled={scripts.length === 0}
           {...picker.buttonProps}
         >
-          <span className="cut">{shown?.name ?? 'No scripts yet'}</span>
+          <span className="cut" dir="auto">
+            {shown?.name ?? 'No scripts yet'}
+          </span>
           <Icon of={ChevronDown} />
         </button>
         <span className="grow" />

@@ -47,12 +47,18 @@ const Names = () => {
     <>
       {hasNames && (
         <Chip icon={isMicOn ? Mic : MicOff}>
-          <span className="cut">{hostName}</span> Host
+          <span className="cut" dir="auto">
+            {hostName}
+          </span>{' '}
+          Host
         </Chip>
       )}
       {mainSpeakerName && (
         <Chip>
-          Main speaker <span className="cut">{mainSpeakerName}</span>
+          Main speaker{' '}
+          <span className="cut" dir="auto">
+            {mainSpeakerName}
+          </span>
         </Chip>
       )}
       {mainSpeakerName && why && <span className="legend">{why}</span>}

@@ -20,6 +20,7 @@ type StreamHealthCardProps = {
 
 const UPLOAD_MEANS = 'Your upload right now.';
 const DROPPED_MEANS = 'Frames that viewers did not get, also because this computer was too busy to make them.';
+const STUTTERS = 'The picture stutters for viewers. Close other programs and downloads.';
 
 /** Leaves room above the highest value, and below zero for the minute marks. */
 const rangeOf = (values: readonly number[]): [number, number] => {
@@ -27,9 +28,16 @@ const rangeOf = (values: readonly number[]): [number, number] => {
   return [-0.3 * highest, 1.2 * highest];
 };
 
-type TermProps = { name: string; text: string; tip?: string; curve?: readonly number[]; isWrong?: boolean };
+type TermProps = {
+  name: string;
+  text: string;
+  tip?: string;
+  curve?: readonly number[];
+  isWrong?: boolean;
+  advice?: string;
+};
 
-const Term = ({ name, text, tip, curve, isWrong = false }: TermProps) => {
+const Term = ({ name, text, tip, curve, isWrong = false, advice }: TermProps) => {
   // Splits "2.5 Mbps" into figure and unit.
   const [, value = text, unit] = /^(<?[\d.]+)\s*(.+)$/.exec(text) ?? [];
   return (
@@ -44,6 +52,7 @@ const Term = ({ name, text, tip, curve, isWrong = false }: TermProps) => {
           <Curve values={curve} range={rangeOf(curve)} />
         </dd>
       )}
+      {isWrong && advice && <dd className="health__advice note">{advice}</dd>}
     </div>
   );
 };
@@ -68,6 +77,7 @@ export const StreamHealthCard = ({ isVero, networkHealth, metrics, history }: St
       tip={DROPPED_MEANS}
       curve={history && (isVero ? history.dropPercent : [])}
       isWrong={areDropsVisible({ isVero, ...metrics }, history?.dropPercent)}
+      advice={STUTTERS}
     />
   </dl>
 );

@@ -67,7 +67,9 @@ export const NowCard = () => {
   return (
     <section className={classes('now', isLate && 'now--late')} data-tally={tally} aria-label="Scene clock">
       <div className="now__head">
-        <span className="grow cut">{isEmpty ? 'No scenes' : name}</span>
+        <span className="grow cut" dir="auto">
+          {isEmpty ? 'No scenes' : name}
+        </span>
         <span className="legend now__word">{isLive ? 'VERO' : restingWord}</span>
         <IconButton
           icon={isRunning ? Pause : Play}

@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest';
+import { createDefaultStudioState } from '../studioState';
+import { phaseOf } from './RecordButton';
+
+test.each([
+  ['idle', {}],
+  ['saving', { recordingsToSave: 1 }],
+  ['starting', { recordingsToSave: 1, isRecordingLocal: true }],
+  ['recording', { recordingsToSave: 1, isRecordingLocal: true, recordingStartedAt: 5 }],
+])('REC says "%s" for %o', (phase, fields) => {
+  expect(phaseOf({ ...createDefaultStudioState(null), ...fields })).toBe(phase);
+});
