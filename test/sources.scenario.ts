@@ -38,7 +38,7 @@ test('a title is typed and styled, and discarded changes leave no trace', async 
   await page.keyboard.press('Enter');
   await dialog.getByRole('button', { name: 'Font Heebo', expanded: false }).waitFor();
   await press(page, 'Done');
-  await sourceRow(page, 'Guest name').getByText('Text · Tomas Reyne').waitFor();
+  await sourceRow(page, 'Guest name').getByText('Tomas Reyne').waitFor();
 
   await chooseForSource(page, 'Guest name', 'Edit');
   await words.fill('Somebody else');
@@ -74,7 +74,7 @@ test('a text goes on air with TAKE while its dialog stays open, and is not lost 
   await expect.poll(read).toBe('That saved');
   await page.keyboard.press('Escape');
   await words.waitFor({ state: 'detached' });
-  await sourceRow(page, 'Song').getByText('Text · That saved').waitFor();
+  await sourceRow(page, 'Song').getByText('That saved').waitFor();
 });
 
 test('layers are dragged into order, renamed, copied and deleted together', async ({ computer }) => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cloneComposition, defaultTextStyle, type RemoteSource } from '../../composition';
+import { cloneComposition, defaultTextStyle, type RemoteSource, type ScreenSource } from '../../composition';
 import { compositionWith } from '../../composition/composition.fixture';
 import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
@@ -42,4 +42,12 @@ test.each<[what: string, edit: Partial<StudioState>, names: { sources?: string; 
   expect(namesForTake(state, onAir, 'sources')).toBe(sources);
   expect(namesForTake(state, onAir, 'guests')).toBe('');
   expect(namesForTake(state, onAir, 'removals')).toBe(removals);
+});
+
+test('a shared window that has closed and left Preview is no longer seen by viewers either', () => {
+  const slides = { ...place, id: 'slides', name: 'Slides' } as ScreenSource;
+  const composition = { ...show, screenShares: [slides] };
+  const state = { ...createDefaultStudioState(null), ...show, activeScene: 'show', isVero: true };
+  const namesWith = (lost: ScreenSource[]) => namesForTake(state, { sceneId: 'show', composition, lost }, 'removals');
+  expect([namesWith([]), namesWith([slides])]).toEqual(['“Slides”', '']);
 });

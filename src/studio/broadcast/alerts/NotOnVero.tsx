@@ -1,7 +1,8 @@
 import { TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button, Notice } from '../../../ui';
-import { type CanvasSource, type Composition, isCompositionEmpty } from '../../composition';
+import { useCapture } from '../../capture';
+import { type CanvasSource, type Composition, isCompositionEmpty, type ScreenSource } from '../../composition';
 import { isGuestLayer, leftOnVero, newToVero, type OnAir, type TakesLearned, useProgram } from '../../program';
 import { isCanvasOnVero, type StudioState, useOpenMatters, useStore, useStudio } from '../../runtime';
 import { MASTER_CHANNEL } from '../../sound';
@@ -12,33 +13,33 @@ const TAKES_TO_LEARN = 2;
 const NAMES = new Intl.ListFormat('en-GB');
 
 type Kind = keyof TakesLearned;
+/** `lost` are the shares whose window has closed: Vero still has their layers, but viewers no longer see them. */
+type Shown = Pick<OnAir, 'composition' | 'sceneId'> & { lost?: readonly ScreenSource[] };
 
 const nameOf = (layer: CanvasSource): string => (isGuestLayer(layer) ? layer.name : `“${layer.name}”`);
 
-const differences = (kind: Kind, canvas: Composition, vero: Composition): string[] => {
-  const added = newToVero(canvas, vero);
+const differences = (kind: Kind, canvas: Composition, { composition, lost = [] }: Shown): string[] => {
+  const added = newToVero(canvas, composition);
   if (kind !== 'removals') return added.filter((layer) => isGuestLayer(layer) === (kind === 'guests')).map(nameOf);
   // One layer in place of another is a single matter, and the notice of the new one speaks of it.
   if (added.length > 0) return [];
-  return leftOnVero(canvas, vero).map(({ layer, isReworded }) => `${isReworded ? 'the old ' : ''}${nameOf(layer)}`);
+  return leftOnVero(canvas, composition)
+    .filter(({ layer }) => !lost.some(({ id }) => id === layer.id))
+    .map(({ layer, isReworded }) => `${isReworded ? 'the old ' : ''}${nameOf(layer)}`);
 };
 
 /**
  * What only Preview shows, or only Vero. The names are one text: a new list at each change of the state would draw this
  * again.
  */
-export const namesForTake = (
-  state: StudioState,
-  { composition, sceneId }: Pick<OnAir, 'composition' | 'sceneId'>,
-  kind: Kind,
-): string => {
+export const namesForTake = (state: StudioState, shown: Shown, kind: Kind): string => {
   const isWatched = (state.isVero || state.isRecordingLocal) && !isCanvasOnVero(state);
   // While Vero is muted, people may believe that nobody sees them either.
   if (!isWatched || state.channels[MASTER_CHANNEL]?.muted) return '';
   // Another scene is still being prepared, and an empty Vero has a notice of its own.
-  if (state.activeScene !== sceneId || isCompositionEmpty(composition)) return '';
+  if (state.activeScene !== shown.sceneId || isCompositionEmpty(shown.composition)) return '';
   if (state.takesLearned[kind] >= TAKES_TO_LEARN) return '';
-  return differences(kind, state, composition).join('\n');
+  return differences(kind, state, shown).join('\n');
 };
 
 type WaitingProps = { kind: Kind; title: (names: string, isOne: boolean) => ReactNode };
@@ -46,7 +47,8 @@ type WaitingProps = { kind: Kind; title: (names: string, isOne: boolean) => Reac
 const Waiting = ({ kind, title }: WaitingProps) => {
   const program = useProgram();
   const onAir = useStore(program.onAir, (now) => now);
-  const waiting = useStudio((state) => namesForTake(state, onAir, kind));
+  const lost = useStore(useCapture().lostToViewers, (shares) => shares);
+  const waiting = useStudio((state) => namesForTake(state, { ...onAir, lost }, kind));
   const names = waiting ? waiting.split('\n') : [];
   const { open, close } = useOpenMatters(`not-on-vero-${kind}`, names);
   if (open.length === 0) return null;
