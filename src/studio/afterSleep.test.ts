@@ -8,7 +8,10 @@ import { createNotices, noContribution, patch, type StudioState, wasLostForGood 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-const setUp = (runtime: 'desktop' | 'web', state: Partial<StudioState> = {}) => {
+type Production = NonNullable<StudioState['remoteProduction']>;
+
+/** `atService` is the production as the service has it after the sleep. */
+const setUp = (runtime: 'desktop' | 'web', state: Partial<StudioState> = {}, atService?: Production) => {
   const studio = createTestBroadcast({
     channels: {
       Mic: { gain: 80, muted: false },
@@ -40,10 +43,12 @@ const setUp = (runtime: 'desktop' | 'web', state: Partial<StudioState> = {}) => 
     recording: { endAfterSleep: () => heard.push('recording ended') },
     guests: {
       actions: {
-        closeWebinarRoom: async () => {
-          heard.push('closing');
+        refreshMediaRelays: async () => {
+          heard.push('asking');
           if (heard.length < 4) throw new Error('No network yet.');
+          if (atService) patch(studio.store, { remoteProduction: atService });
         },
+        closeWebinarRoom: async () => void heard.push('closing'),
       },
     },
     contributor: { actions: { disconnectProductionContribution: async () => void heard.push('left') } },
@@ -114,7 +119,15 @@ test('an open webinar stays for ten minutes without its camera, and is then clos
   expect(studio.heard.splice(0)).toEqual(['recording ended', 'handled']);
   studio.wake(700_000);
   await studio.pass(60_000);
-  expect(studio.heard).toEqual(['recording ended', 'closing', 'handled', 'closing']);
+  expect(studio.heard).toEqual(['recording ended', 'asking', 'handled', 'asking', 'closing']);
+});
+
+test('a webinar with which another Studio has gone on during the sleep stays open', async () => {
+  const remoteProduction = { id: 'p', webinar: { enabled: true, state: 'open' } } as Production;
+  const studio = setUp('desktop', { system: 'varbinar', remoteProduction }, { ...remoteProduction, isLeading: false });
+  studio.wake(700_000);
+  await studio.pass(60_000);
+  expect(studio.heard).toEqual(['recording ended', 'asking', 'handled', 'asking']);
 });
 
 test('in a browser, a jump of the clock ends the show only if the connection breaks, too', async () => {

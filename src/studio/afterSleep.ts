@@ -28,7 +28,7 @@ type Given = {
   runEvery: RunEvery;
   broadcast: Pick<Broadcast, 'endAfterSleep'>;
   recording: { endAfterSleep: () => void };
-  guests: { actions: Pick<Guests['actions'], 'closeWebinarRoom'> };
+  guests: { actions: Pick<Guests['actions'], 'closeWebinarRoom' | 'refreshMediaRelays'> };
   contributor: { actions: Pick<Contributor['actions'], 'disconnectProductionContribution'> };
   notices: Pick<Notices, 'showNoticeModal'>;
 };
@@ -73,20 +73,23 @@ const watchClock = ({ store, runEvery }: Given, onSlept: (ms: number) => void): 
 export const endShowAfterSleep = (given: Given): (() => void) => {
   const { store, host, runtime, broadcast, recording, guests, contributor, notices } = given;
 
+  /** Another Studio may have gone on with the webinar meanwhile. Only the service knows. */
   const closeWebinar = async () => {
     const { remoteProduction } = store.getState();
-    const isStillOpen = () => {
+    const isStillHeld = () => {
       const state = store.getState();
-      return isWebinarOpen(state) && state.remoteProduction?.id === remoteProduction?.id;
+      const { id, isLeading } = state.remoteProduction ?? {};
+      return isWebinarOpen(state) && id === remoteProduction?.id && isLeading !== false;
     };
     // The network may need a moment to come back.
-    while (isStillOpen()) {
-      const isClosed = await guests.actions.closeWebinarRoom().then(
-        () => true,
-        () => false,
-      );
-      if (isClosed) return;
-      await new Promise((goOn) => setTimeout(goOn, TRY_AGAIN_MS));
+    while (isStillHeld()) {
+      try {
+        await guests.actions.refreshMediaRelays();
+        if (isStillHeld()) await guests.actions.closeWebinarRoom();
+        return;
+      } catch {
+        await new Promise((goOn) => setTimeout(goOn, TRY_AGAIN_MS));
+      }
     }
   };
 

@@ -617,6 +617,12 @@ test('spotlight, "All cameras" and slides that were put aside end with their web
   expect(names(picture())).toEqual(['desk', 'ana']);
   patch(store, { isVero: false });
   expect(names(picture())).toEqual(['slides', 'desk']);
+
+  // A test recording changes nothing of what is prepared for the next webinar.
+  choose('gallery');
+  patch(store, { isRecordingLocal: true });
+  patch(store, { isRecordingLocal: false });
+  expect(names(picture())).toEqual(['desk', 'ana']);
 });
 
 test("the host's own phone is always on stage", async () => {

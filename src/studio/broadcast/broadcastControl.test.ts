@@ -450,6 +450,8 @@ describe('recovery', () => {
     expect(studio.state()).toMatchObject({
       recoveryBanner: null,
       noticeModal: { title: 'Vero open on another device' },
+      // The clock of the scenes goes on in the room.
+      veroEndReason: 'MEDIA_SERVER_FAILURE',
     });
     expect(studio.machine.generation()).toBe(3);
   });

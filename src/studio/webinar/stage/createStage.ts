@@ -82,6 +82,8 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
 
   /** The scene that was last arranged. */
   let knownScene = store.getState().activeScene;
+  /** What was put aside in the last webinar is still aside. Before a webinar, the operator prepares the next one. */
+  let hasWebinarEnded = false;
 
   const returning = createReturning(() => follow());
   const sources: Sources = { captured, keepsTile: returning.keepsTile };
@@ -145,8 +147,15 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
       () => store.getState().system === 'varbinar' && canvas.changeSteps(withCameraOf(store.getState())),
     ),
     // In the next room, these choices would hide everybody else, and the slides.
-    watch(store, isWebinarOpen, (isOpen) => !isOpen && choices.actions.clearSpotlight()),
-    watch(store, isWatched, (isOn) => !isOn && showScreens()),
+    watch(store, isWebinarOpen, (isOpen) => {
+      hasWebinarEnded = !isOpen;
+      if (!isOpen) choices.actions.clearSpotlight();
+    }),
+    watch(store, isWatched, (isOn) => {
+      if (isOn || !hasWebinarEnded) return;
+      hasWebinarEnded = false;
+      showScreens();
+    }),
   ];
   follow();
 

@@ -145,7 +145,8 @@ test('while the pedal for TAKE is down, what a colleague types runs no other sho
   const page = new EventTarget();
   const mayRun = followTakeKey(page, new AbortController().signal);
   const type = pressed('Ctrl+Alt', 'KeyM', 'm');
-  const release = (code: string) => page.dispatchEvent(Object.assign(new Event('keyup'), { code }));
+  const release = (code: string, ctrlKey = true) =>
+    page.dispatchEvent(Object.assign(new Event('keyup'), { code, ctrlKey }));
   expect([mayRun(cut, 'take-cut'), mayRun(type, 'toggle-microphone')]).toEqual([true, false]);
   release('KeyM');
   expect(mayRun(type, 'toggle-microphone')).toBe(false);
@@ -153,5 +154,8 @@ test('while the pedal for TAKE is down, what a colleague types runs no other sho
   expect([mayRun(type, 'toggle-microphone'), mayRun(cut, 'take-cut')]).toEqual([true, true]);
   // The window has lost the focus, and does not learn that the key is up.
   page.dispatchEvent(new Event('blur'));
+  expect([mayRun(type, 'toggle-microphone'), mayRun(cut, 'take-cut')]).toEqual([true, true]);
+  // An input method has kept the key for itself.
+  release('ControlLeft', false);
   expect(mayRun(type, 'toggle-microphone')).toBe(true);
 });

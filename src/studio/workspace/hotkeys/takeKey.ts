@@ -8,10 +8,17 @@ const TAKES: readonly HotkeyActionId[] = ['take-cut', 'take-fade'];
  */
 export const followTakeKey = (page: EventTarget, signal: AbortSignal) => {
   let held = '';
-  const release = (event: Event) => {
-    if (event.type === 'blur' || (event as KeyboardEvent).code === held) held = '';
+  const release = () => {
+    held = '';
   };
-  for (const type of ['keyup', 'blur']) page.addEventListener(type, release, { capture: true, signal });
+  // Without Ctrl, the pedal is up, even if the page has missed its key.
+  const lift = (event: Event) => {
+    const { code, ctrlKey } = event as KeyboardEvent;
+    if (code === held || !ctrlKey) release();
+  };
+  page.addEventListener('keyup', lift, { capture: true, signal });
+  // Only of the window: a field may lose the focus while the pedal is down.
+  page.addEventListener('blur', release, { signal });
   /** Says whether the shortcut may run. */
   return ({ code, ctrlKey }: Pick<KeyboardEvent, 'code' | 'ctrlKey'>, actionId: HotkeyActionId): boolean => {
     if (!ctrlKey) return true;
