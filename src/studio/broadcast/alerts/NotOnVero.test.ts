@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { cloneComposition, defaultTextStyle, type RemoteSource, type ScreenSource } from '../../composition';
-import { compositionWith } from '../../composition/composition.fixture';
 import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { namesForTake } from './NotOnVero';
@@ -25,7 +24,12 @@ test.each<[when: string, more: Partial<StudioState>, names: string]>([
 const camera = { ...place, id: 'camera', name: 'Camera 1', deviceId: 'a' };
 const ana = { ...place, id: 'ana', name: 'Ana', relayId: 'ana' };
 const title = { ...place, id: 'title', name: 'Title', content: 'Harbor Nigths', style: defaultTextStyle() };
-const show = compositionWith({ cameraSources: [camera], remoteSources: [ana], textSources: [title] });
+const show = {
+  ...cloneComposition(createDefaultStudioState(null)),
+  cameraSources: [camera],
+  remoteSources: [ana],
+  textSources: [title],
+};
 
 test.each<[what: string, edit: Partial<StudioState>, names: { sources?: string; removals?: string }]>([
   ['nothing has changed', {}, {}],

@@ -1,7 +1,7 @@
 import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, test, vi } from 'vitest';
+import type { DestinationRecord } from '../../../../bridge/broadcast/platforms';
 import { createStore, patch } from '../../../store';
-import { platformDestination, rtmpDestination } from '../../destinations/records.fixture';
 import { createRuntime, StudioRuntimeProvider, type StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { createChat, useChat } from '../createChat';
@@ -57,8 +57,17 @@ test('when the last guest loses their line, what the host writes next still goes
 });
 
 test('the field does not promise to reach the viewers of a plain server', () => {
-  const { store, placeholder } = openChat({ destinations: [rtmpDestination()] });
+  const hall: DestinationRecord = {
+    id: 'hall',
+    type: 'rtmp',
+    platform: 'rtmp',
+    name: 'Hall',
+    enabled: true,
+    status: 'Ready',
+  };
+  const channel: DestinationRecord = { ...hall, id: 'channel', type: 'platform', platform: 'youtube' };
+  const { store, placeholder } = openChat({ destinations: [hall] });
   expect(placeholder()).toBe('Write on the platform’s own page');
-  patch(store, { destinations: [rtmpDestination(), platformDestination()] });
+  patch(store, { destinations: [hall, channel] });
   expect(placeholder()).toBe('Send to everyone watching…');
 });
