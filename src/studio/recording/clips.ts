@@ -73,7 +73,8 @@ export const createClipActions = ({ store, save, library, buffer, storage, notic
       addLog(`[clip] saved ${what} to ${clip.filePath} (${sizeText(clip.bytes)})`);
       // It is then the first tile of the video library, ready to be shown again.
       void library?.rememberFile?.({ filePath: clip.filePath, kind: 'video' }).catch(() => {});
-      const text = library?.rememberFile ? `${savedTo(clip)}\n\n${SHOW_AGAIN}` : savedTo(clip);
+      // The file comes last, because a notice in the corner puts both in one line.
+      const text = library?.rememberFile ? `${SHOW_AGAIN}\n\n${savedTo(clip)}` : savedTo(clip);
       answer({ title: 'Clip saved', text, isDone: true });
       return true;
     } catch (error) {
