@@ -14,7 +14,10 @@ test('the library remembers where a clip was put, and keeps its order when anoth
     filePath: '/banner.mp4',
     // Without its file it needs no player.
     missing: true,
-    ...{ x: 0, y: 0, w: 960, h: 540 },
+    x: 0,
+    y: 0,
+    w: 960,
+    h: 540,
   };
   const { store, actions, changeHistory } = canvasWith({ mediaSources: [banner] });
   const remembered: unknown[] = [];
