@@ -1,5 +1,6 @@
+import { passagesOf } from './arrangements';
 import { type CropMap, cropMap, FULL_CROP, normalizeCrop, sameCrop } from './crop';
-import { type Box, boxOf, designFrameFor, normalizeBox, type Orientation, type Size } from './frame';
+import { type Box, boxOf, designFrameFor, normalizeBox, type Orientation, offFrameEdge, type Size } from './frame';
 import { layersInOrder } from './layerOrder';
 import { refilledFrameBox } from './newLayers';
 import { DEFAULT_OVERLAY_BOXES, OVERLAY_BOX_KEYS, type OverlayKey } from './overlays';
@@ -164,9 +165,25 @@ export const turnComposition = <Canvas extends Composition>(
 
   const frame = designFrameFor(from);
   const plates = new Set(composition.textSources.map(({ id }) => plateOf(composition, id)?.id));
-  const layers = layersInOrder(composition).filter(({ visible }) => visible !== false);
+  const layers = layersInOrder(composition, composition.mediaSources.filter(isSeen)).filter(
+    ({ visible }) => visible !== false,
+  );
   const isBackground = ({ id }: CanvasSource): boolean =>
     layers.findIndex((layer) => layer.id === id) < layers.length - 1;
+
+  const { images, screens, cameras, remotes, media, webs, texts } = saved;
+  const remembered = { ...images, ...screens, ...cameras, ...remotes, ...media, ...webs, ...texts };
+  const isText = (id: string) => composition.textSources.some((text) => text.id === id);
+  const passages = passagesOf(
+    layers
+      .filter((layer) => !remembered[layer.id] && !isFullFrame(layer, frame) && !offFrameEdge(layer, frame))
+      .map((layer) => {
+        const kept = isText(layer.id) || plates.has(layer.id) ? 'size' : 'fraction';
+        return { id: layer.id, box: boxOf(layer), isText: isText(layer.id), kept };
+      }),
+    from,
+    to,
+  );
 
   const turn =
     (boxes?: BoxMap, crops?: CropMap, fillsAgain: (layer: CanvasSource) => boolean = () => false) =>
@@ -174,7 +191,7 @@ export const turnComposition = <Canvas extends Composition>(
       if (!boxes?.[layer.id] && isFullFrame(layer, frame) && fillsAgain(layer))
         return { ...layer, ...refilledFrameBox(to, pictureAspect(layer), normalizeCrop(layer.crop)) };
       return {
-        ...turnLayer(layer, boxes, from, to, plates.has(layer.id) ? 'size' : 'fraction'),
+        ...turnLayer(layer, boxes, from, to, passages.get(layer.id) ?? (plates.has(layer.id) ? 'size' : 'fraction')),
         crop: normalizeCrop(crops?.[layer.id] ?? layer.crop),
       };
     };
@@ -186,6 +203,8 @@ export const turnComposition = <Canvas extends Composition>(
 
   /** A text keeps its size, so that viewers can read it. So does its plate, on which it keeps its place. */
   const placeOfText = (text: TextSource): Box => {
+    const passage = passages.get(text.id);
+    if (passage) return remapLayerBox(text, from, to, passage);
     const plate = plateOf(composition, text.id);
     const turned = imageLayers.find(({ id }) => id === plate?.id);
     if (!plate || !turned) return remapLayerBox(text, from, to, 'size');
