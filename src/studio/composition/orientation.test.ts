@@ -182,6 +182,14 @@ test('layers that stand apart in 9:16 do not hide each other in 16:9', () => {
   const lines = [text('name', 20, 700, 400, 48), text('work', 20, 750, 400, 34)];
   const [name = [], work = []] = turned({ textSources: lines });
   expect([name[3], work[3], (work[1] ?? 0) - (name[1] ?? 0)]).toEqual([48, 34, 50]);
+  // Two cameras that share the frame share it again, and the name stays on its camera.
+  const above = { ...layer('above', 0, 0, 540, 480), deviceId: 'd', aspect: 16 / 9 };
+  const below = { ...layer('below', 0, 480, 540, 480), deviceId: 'e', aspect: 16 / 9 };
+  expect(turned({ cameraSources: [above, below], textSources: [text('name', 135, 840, 270, 60)] })).toEqual([
+    [0, 0, 480, 540],
+    [480, 0, 480, 540],
+    [600, 412, 240, 53],
+  ]);
   // A logo above the speaker may stand in front of them.
   expect(turned({ cameraSources: [speaker], imageLayers: [picture('logo', 20, 20, 60, 60)] })[0]).toEqual([
     0, 0, 960, 540,

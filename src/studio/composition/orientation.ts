@@ -1,8 +1,17 @@
-import { passagesOf } from './arrangements';
+import { arrangementOf } from './arrangements';
 import { type CropMap, cropMap, FULL_CROP, normalizeCrop, sameCrop } from './crop';
-import { type Box, boxOf, designFrameFor, normalizeBox, type Orientation, offFrameEdge, type Size } from './frame';
+import {
+  type Box,
+  boxOf,
+  designFrameFor,
+  frameBox,
+  normalizeBox,
+  type Orientation,
+  offFrameEdge,
+  type Size,
+} from './frame';
 import { layersInOrder } from './layerOrder';
-import { refilledFrameBox } from './newLayers';
+import { refilledBox } from './newLayers';
 import { DEFAULT_OVERLAY_BOXES, OVERLAY_BOX_KEYS, type OverlayKey } from './overlays';
 import { ratioOf } from './placement';
 import { plateOf } from './plates';
@@ -173,25 +182,25 @@ export const turnComposition = <Canvas extends Composition>(
 
   const { images, screens, cameras, remotes, media, webs, texts } = saved;
   const remembered = { ...images, ...screens, ...cameras, ...remotes, ...media, ...webs, ...texts };
-  const isText = (id: string) => composition.textSources.some((text) => text.id === id);
-  const passages = passagesOf(
-    layers
-      .filter((layer) => !remembered[layer.id] && !isFullFrame(layer, frame) && !offFrameEdge(layer, frame))
-      .map((layer) => {
-        const kept = isText(layer.id) || plates.has(layer.id) ? 'size' : 'fraction';
-        return { id: layer.id, box: boxOf(layer), isText: isText(layer.id), kept };
-      }),
-    from,
-    to,
-  );
+  const kindOf = ({ id }: CanvasSource) => {
+    if (composition.textSources.some((text) => text.id === id)) return 'text';
+    const people = [...composition.cameraSources, ...composition.remoteSources];
+    return people.some((person) => person.id === id) ? 'person' : 'picture';
+  };
+  const keptBy = (layer: CanvasSource) => (kindOf(layer) === 'text' || plates.has(layer.id) ? 'size' : 'fraction');
+  const standing = layers
+    .filter((layer) => !remembered[layer.id] && !isFullFrame(layer, frame) && !offFrameEdge(layer, frame))
+    .map((layer) => ({ id: layer.id, box: boxOf(layer), kind: kindOf(layer), kept: keptBy(layer) }) as const);
+  const { tiles, passages } = arrangementOf(standing, from, to);
 
   const turn =
     (boxes?: BoxMap, crops?: CropMap, fillsAgain: (layer: CanvasSource) => boolean = () => false) =>
     <Layer extends CanvasSource>(layer: Layer): Layer => {
-      if (!boxes?.[layer.id] && isFullFrame(layer, frame) && fillsAgain(layer))
-        return { ...layer, ...refilledFrameBox(to, pictureAspect(layer), normalizeCrop(layer.crop)) };
+      const isFilled = !boxes?.[layer.id] && isFullFrame(layer, frame) && fillsAgain(layer);
+      const filled = isFilled ? frameBox(to) : tiles.get(layer.id);
+      if (filled) return { ...layer, ...refilledBox(filled, pictureAspect(layer), normalizeCrop(layer.crop)) };
       return {
-        ...turnLayer(layer, boxes, from, to, passages.get(layer.id) ?? (plates.has(layer.id) ? 'size' : 'fraction')),
+        ...turnLayer(layer, boxes, from, to, passages.get(layer.id) ?? keptBy(layer)),
         crop: normalizeCrop(crops?.[layer.id] ?? layer.crop),
       };
     };

@@ -1,4 +1,12 @@
-import { type Box, denormalizeBox, designFrameFor, type FrameSide, type Orientation, offFrameEdge } from './frame';
+import {
+  type Box,
+  denormalizeBox,
+  designFrameFor,
+  type FrameSide,
+  frameBox,
+  type Orientation,
+  offFrameEdge,
+} from './frame';
 import { isRotatedBoxInFrame } from './rotation';
 import type { SourceBox } from './sources';
 import { clamp } from './values';
@@ -28,16 +36,17 @@ export type Passage = Record<Orientation, Box>;
 /** What viewers read keeps its size, all others the fraction of the frame's width, or their place in an arrangement. */
 export type Kept = 'size' | 'fraction' | Passage;
 
-const frameBox = (orientation: Orientation): Box => {
-  const { width, height } = designFrameFor(orientation);
-  return { x: 0, y: 0, w: width, h: height };
-};
 const wholeFrames: Passage = { landscape: frameBox('landscape'), portrait: frameBox('portrait') };
+
+const growthOf = (kept: Kept, old: Box, next: Box): number => {
+  if (kept === 'size') return 1;
+  return kept === 'fraction' ? next.w / old.w : Math.min(next.w / old.w, next.h / old.h);
+};
 
 /** Keeps the centre and the shape. The box shrinks if it would not fit. */
 const carry = ({ x, y, w, h }: Box, from: Orientation, to: Orientation, kept: Kept): Box => {
   const { [from]: old, [to]: next } = typeof kept === 'string' ? wholeFrames : kept;
-  const growth = kept === 'size' ? 1 : next.w / old.w;
+  const growth = growthOf(kept, old, next);
   const width = w * growth;
   const height = h * growth;
   const scale = Math.min(1, next.w / Math.max(1, width), next.h / Math.max(1, height));
