@@ -145,8 +145,9 @@ export const createBroadcastControl = (given: Given) => {
   };
   const stop = () => {
     patch(store, { veroEndReason: USER_STOPPED });
+    const isRunning = attempts.current() !== undefined || isOnAirOrComingBack();
     recovery.userStopRequested();
-    if (attempts.current()) ending.finish({ isEndedAtService: false });
+    if (isRunning) ending.finish({ isEndedAtService: false });
     else patch(store, { ...initialVeroState(store.getState()), ...NO_DESTINATIONS });
   };
   /** Cancelling a start does not end the show: guests may be waiting for it. */
