@@ -57,6 +57,7 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
     isSending: true,
     refusesChanges: false,
     askedForDestination: 0,
+    checkAccounts: () => {},
     endedShows: 0,
     isAnswered: true,
     log: [] as string[],
@@ -137,6 +138,7 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
     askForDestination: () => {
       world.askedForDestination += 1;
     },
+    checkAccounts: () => world.checkAccounts(),
     hearAudience: () => {},
     onFreshStart: () => {},
     onShowEnded: () => {
