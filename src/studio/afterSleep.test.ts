@@ -77,6 +77,18 @@ test('after a sleep nothing goes on without a press: not the show, not the recor
   expect(studio.world.requested?.destinations).toMatchObject([{ id: 'hall' }, { id: 'web' }]);
 });
 
+test('if the network is not back yet when the show is restarted, that start has failed, and the show is recorded', async () => {
+  const studio = setUp('desktop');
+  await studio.goOnAir();
+  studio.wake(120_000);
+  studio.world.prompt.add('delete');
+  studio.world.isReachable = false;
+  studio.restartBroadcast();
+  await studio.pass(2000);
+  // By any other reason, the recording takes it for a start that nobody wants any more.
+  expect(studio.state()).toMatchObject({ isStartingVero: false, veroEndReason: '' });
+});
+
 test.each<[string, Partial<StudioState>, string[]]>([
   [
     'a guest elsewhere has left, and is muted',
