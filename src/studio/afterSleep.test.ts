@@ -77,16 +77,19 @@ test('after a sleep nothing goes on without a press: not the show, not the recor
   expect(studio.world.requested?.destinations).toMatchObject([{ id: 'hall' }, { id: 'web' }]);
 });
 
-test('if the network is not back yet when the show is restarted, that start has failed, and the show is recorded', async () => {
+test.each([
+  // Without a reason the start has simply failed, and the show is recorded.
+  { what: 'the network is not back yet', code: undefined, veroEndReason: '' },
+  { what: 'another Studio has the show', code: 'VERO_OPEN_ON_ANOTHER_DEVICE' },
+])('a show is restarted after a sleep, but $what', async ({ what, code, veroEndReason = code }) => {
   const studio = setUp('desktop');
   await studio.goOnAir();
   studio.wake(120_000);
   studio.world.prompt.add('delete');
-  studio.world.isReachable = false;
   studio.restartBroadcast();
   await studio.pass(2000);
-  // By any other reason, the recording takes it for a start that nobody wants any more.
-  expect(studio.state()).toMatchObject({ isStartingVero: false, veroEndReason: '' });
+  await studio.answer('ingest', { message: what, code });
+  expect(studio.state()).toMatchObject({ isStartingVero: false, veroEndReason });
 });
 
 test.each<[string, Partial<StudioState>, string[]]>([

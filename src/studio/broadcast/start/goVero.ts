@@ -158,7 +158,7 @@ export const createGoVero = ({ access, attempts, capabilities, askForDestination
       const { kind, notice, logLine } = failure instanceof StartFailure ? failure : unexpected(failure, message);
       attempts.end({ type: 'FAILED', generation, reason: message });
       // The show runs there, and has not failed. One that broke off here stays lost: in the room it goes on.
-      if (kind === 'open-elsewhere' && reason === 'go-live')
+      if (kind === 'open-elsewhere' && !store.getState().veroEndReason)
         patch(store, { veroEndReason: VERO_OPEN_ON_ANOTHER_DEVICE });
       addLog(logLine);
       return { kind, message, notice };
