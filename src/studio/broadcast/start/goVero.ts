@@ -78,7 +78,9 @@ type Given = {
 
 /** Starts a broadcast: from the press of GO VERO until the service confirms that the program is on air. */
 export const createGoVero = ({ access, attempts, capabilities, askForDestination, startPublisher, ...tell }: Given) => {
-  const { store, machine, host, addLog } = access;
+  const { store, machine, host, notices, addLog } = access;
+  /** The title of the notice about the last failed start. During a recording, it would stand until it is closed. */
+  let failureTold = '';
 
   const openSession = async (attempt: Attempt, pressed: StudioState, reason: StartReason) => {
     const quality = veroQuality(pressed.quality);
@@ -143,6 +145,7 @@ export const createGoVero = ({ access, attempts, capabilities, askForDestination
       if (reason !== 'recovery-restart') askForDestination();
       return { kind: 'failed', message: 'no destinations' };
     }
+    notices.closeNoticeModal(failureTold);
     tell.onBegin(generation, reason);
     const attempt = attempts.begin(generation);
     machine.dispatch({ type: 'VALIDATED' });
@@ -161,6 +164,7 @@ export const createGoVero = ({ access, attempts, capabilities, askForDestination
       if (kind === 'open-elsewhere' && !store.getState().veroEndReason)
         patch(store, { veroEndReason: VERO_OPEN_ON_ANOTHER_DEVICE });
       addLog(logLine);
+      failureTold = notice.title;
       return { kind, message, notice };
     }
   };
