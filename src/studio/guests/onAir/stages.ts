@@ -180,8 +180,9 @@ export const createStages = (given: Given) => {
     if (!autoApproved && !(wasWaiting && leadsProduction(state))) return;
     // Returns a group only the first time.
     const group = groups.welcome(guestBusId(contributionId), ownerDevice);
-    // Their line was away for more than a minute.
-    const isBack = state.hiddenGuests[id]?.isByHand === false && !entering.has(id);
+    // Their line was away for more than a minute, and some scenes showed them.
+    const { scenes = [], isByHand = false } = state.hiddenGuests[id] ?? {};
+    const isBack = scenes.length > 0 && !isByHand && !entering.has(id);
     if (!group && !wasWaiting && !isBack) return;
     awaitEntry(id, state, true);
     if (!autoApproved || !group) return;
