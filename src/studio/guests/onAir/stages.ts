@@ -188,7 +188,7 @@ export const createStages = (given: Given) => {
     if (!autoApproved || !group) return;
     const elsewhere = isSeenAtOnce() ? 'off the canvas until shown' : 'in Preview';
     const place = isGuestShown(state, id) ? 'on the stage' : elsewhere;
-    addLog(`[remote] ${guestNameOf(relay)} came in on an auto-approve link - ${place}, heard in ${group?.label}.`);
+    addLog(`[remote] ${guestNameOf(relay)} came in on an auto-approve link - ${place}, heard in ${group.label}.`);
   };
 
   const isInside = (relay: RelayRecord | undefined): relay is RelayRecord =>
