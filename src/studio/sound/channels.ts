@@ -82,6 +82,10 @@ export const isTalkingBack = (name: string, { onAirWithoutTalkback }: StudioAudi
 export const isMicLikeChannel = (name: string, { type }: Pick<StudioAudioChannel, 'type'>): boolean =>
   name === MICROPHONE_CHANNEL || type === 'microphone' || type === 'audio-interface' || type === 'manual-external';
 
+/** A singer's microphone may reach the mix through a DAW. */
+export const mayCarryVoices = (name: string, channel: Pick<StudioAudioChannel, 'type'>): boolean =>
+  isMicLikeChannel(name, channel) || channel.type === 'daw-audio';
+
 export const createMixerChannelRecord = (
   given: Partial<StudioAudioChannel> & { type: ChannelType },
   now = Date.now(),

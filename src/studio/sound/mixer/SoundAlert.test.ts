@@ -39,6 +39,12 @@ test.each<[what: string, channels: ChannelMap, more: Partial<StudioState>, says:
   ],
   ['a desk carries the sound', { Mic: muted, desk }, { isVero: true }, 'Your microphone is muted. “USB Desk” is on.'],
   [
+    'the singer’s microphone runs through a DAW',
+    { Mic: muted, daw: { ...open, type: 'daw-audio', label: 'Vocals (Little DAW)' } },
+    { isVero: true },
+    'Your microphone is muted. “Vocals (Little DAW)” is on.',
+  ],
+  [
     'the computer has only a desk',
     { Mic: { ...muted, error: 'Gone.' }, desk },
     {},
