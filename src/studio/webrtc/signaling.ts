@@ -19,6 +19,7 @@ export type SignalingTransport = {
 };
 
 const SDP = 'application/sdp';
+const REMOVED_WITHIN_MS = 5000;
 
 export const boundedTimeout = (timeoutMs: number | undefined): number =>
   Math.min(30_000, Math.max(1000, timeoutMs || 10_000));
@@ -41,9 +42,13 @@ export const createSignaling = ({ scheme, token }: IngestAuthorization, transpor
       const { ok, status } = response;
       return { ok, status, body: await response.text(), location: response.headers.get('location') };
     },
-    /** Never fails: the server also ends a connection on which nothing arrives. */
+    /**
+     * Never fails: the server also ends a connection on which nothing arrives. Does not wait for a lost network: a
+     * browser sends only six requests to a server at a time, and new offers need them.
+     */
     remove: async (url: string, more: Record<string, string> = {}): Promise<void> => {
-      await send(url, { method: 'DELETE', headers: { ...headers, ...more } }).catch(() => {});
+      const signal = AbortSignal.timeout(REMOVED_WITHIN_MS);
+      await send(url, { method: 'DELETE', headers: { ...headers, ...more }, signal }).catch(() => {});
     },
   };
 };

@@ -4,6 +4,7 @@ import { iceGatheringGoodEnough } from './iceGathering';
 import { type PreviewExpectations, watchPreview } from './previewWatch';
 import { addStartBitrateHint, repairWhepAnswerMedia, tuneOpusFmtp } from './sdp';
 import { preferBaselineH264Codecs } from './senders';
+import { createSignaling } from './signaling';
 import type { StatsEntry } from './stats';
 
 const sdp = (...lines: string[]) => `${lines.join('\r\n')}\r\n`;
@@ -61,6 +62,16 @@ test.each([
 ])('with %j after %i ms the offer goes: %s', (seen, elapsedMs, expected) => {
   const gathered = { isComplete: false, hasAny: false, hasRelay: false, ...seen };
   expect(iceGatheringGoodEnough(gathered, elapsedMs, 10_000)).toBe(expected);
+});
+
+test('the end of a connection does not wait for a lost network', async () => {
+  const limit = new AbortController();
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(limit.signal);
+  const fetch = (_url: string, { signal }: { signal?: AbortSignal }) =>
+    new Promise<never>((_resolve, reject) => signal?.addEventListener('abort', () => reject(signal.reason)));
+  const removed = createSignaling({ scheme: 'Bearer', token: 'own' }, { fetch }).remove('https://media.example/whip/1');
+  limit.abort();
+  await removed;
 });
 
 describe('an answer is laid out like its offer', () => {
