@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { describeAudioNegotiation, readOpusAnswerParams, readOutboundAudioCodec } from './audioNegotiation';
 import { iceGatheringGoodEnough } from './iceGathering';
 import { type PreviewExpectations, watchPreview } from './previewWatch';
@@ -64,14 +64,24 @@ test.each([
   expect(iceGatheringGoodEnough(gathered, elapsedMs, 10_000)).toBe(expected);
 });
 
-test('the end of a connection does not wait for a lost network', async () => {
+test('without a network, only a request that can be aborted is sent', async () => {
   const limit = new AbortController();
-  vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(limit.signal);
-  const fetch = (_url: string, { signal }: { signal?: AbortSignal }) =>
-    new Promise<never>((_resolve, reject) => signal?.addEventListener('abort', () => reject(signal.reason)));
-  const removed = createSignaling({ scheme: 'Bearer', token: 'own' }, { fetch }).remove('https://media.example/whip/1');
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValue(limit.signal);
+  const sent: string[] = [];
+  vi.stubGlobal('fetch', (_url: URL | string, { method = '', signal }: RequestInit) => {
+    sent.push(method);
+    return new Promise((_resolve, reject) => signal?.addEventListener('abort', () => reject(signal.reason)));
+  });
+  onTestFinished(() => {
+    vi.unstubAllGlobals();
+    vi.restoreAllMocks();
+  });
+  const { post, remove } = createSignaling({ scheme: 'Bearer', token: 'own' }, {});
+  const offered = expect(post('https://media.example/whip', 'v=0')).rejects.toThrow('does not answer');
+  const removed = remove('https://media.example/whip/1');
   limit.abort();
-  await removed;
+  await Promise.all([offered, removed]);
+  expect(sent).toEqual(['HEAD', 'HEAD']);
 });
 
 describe('an answer is laid out like its offer', () => {
