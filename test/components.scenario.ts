@@ -183,18 +183,22 @@ test('a notice says so if its button fails', async () => {
 
 test.each([
   ['screen-studio', 'Chat message'],
+  ['screen-studio', 'Show in the picture'],
+  ['screen-webinar-chat', 'Message everyone in the room'],
   ['dialog-text', 'Done'],
-])('a notice over %s leaves "%s" free', async (screen, name) => {
+])('two notices over %s leave "%s" free', async (screen, name) => {
   await open(screen);
+  await page.setViewportSize({ width: 1920, height: 1080 });
   const control = page.getByLabel(name).or(button(name)).first();
   await control.waitFor();
   await page.evaluate(() => {
     // As with several notices, which are higher than the panel.
     document.documentElement.style.setProperty('--notices', '400px');
-    document.body.insertAdjacentHTML(
-      'beforeend',
-      '<div class="notices"><p class="notice">Recording<br>saved</p></div>',
-    );
+    const notice = '<p class="notice">The<br>line<br>is<br>away.<br>Reconnecting</p>';
+    document.body.insertAdjacentHTML('beforeend', `<div class="notices">${notice}${notice}</div>`);
+    // As after a message that could not be sent.
+    const problem = '<p class="field__error">The server did not answer in time.<br>Please try again.</p>';
+    document.querySelector('.compose')?.insertAdjacentHTML('beforeend', problem);
   });
   await control.hover({ trial: true });
 });
