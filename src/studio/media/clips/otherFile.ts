@@ -1,7 +1,9 @@
 import type { Store } from '../../../store';
 import {
+  type AspectLayouts,
   COMPOSITION_FIELDS,
   type Composition,
+  forgetLayer,
   type MediaMetadata,
   type MediaSource,
   normalizeMediaMetadata,
@@ -9,10 +11,10 @@ import {
 } from '../../composition';
 import type { Program } from '../../program';
 import { isCanvasOnVero, type StudioState } from '../../runtime';
-import { type Canvas, changeLayer, findLayer, renamed } from '../../scenes';
+import { type Canvas, changeEveryCanvas, changeLayer, findLayer, renamed } from '../../scenes';
 import { MEDIA_CHANNEL, restingChannelsOf } from '../../sound';
 import { isLooping } from '../transport/playback';
-import { changeClipEverywhere, newMediaId } from './clipRecords';
+import { changeClipEverywhere, newMediaId, placeForFilm } from './clipRecords';
 
 type Given = {
   store: Store<StudioState>;
@@ -79,8 +81,19 @@ export const createFileChange = ({ store, program, changeHistory }: Given) => ({
       [id, otherId],
       [`${MEDIA_CHANNEL}${id}`, `${MEDIA_CHANNEL}${otherId}`],
     ]);
-    const replaced = <Each extends Composition>(canvas: Each): Each =>
-      changeLayer(canvas, 'mediaSources', id, (clip) => ({ ...withFile(clip, file, true), ...shown }));
+    const replaced = <Each extends Composition & { aspectLayouts?: AspectLayouts }>(canvas: Each): Each => {
+      const clip = findLayer(canvas, 'mediaSources', id);
+      const place = clip && placeForFilm(clip, file.metadata, canvas.orientation);
+      const changed = changeLayer(canvas, 'mediaSources', id, (old) => ({
+        ...withFile(old, file, true),
+        ...shown,
+        ...place,
+      }));
+      // The place in the other format has the shape of the old film, too.
+      return place && canvas.aspectLayouts
+        ? { ...changed, aspectLayouts: forgetLayer(canvas.aspectLayouts, id) }
+        : changed;
+    };
     const hasClip = (canvas: Composition) => findLayer(canvas, 'mediaSources', id) !== undefined;
 
     if (isOnVero && store.getState().studioScreenMode !== 'single') {
@@ -99,8 +112,7 @@ export const createFileChange = ({ store, program, changeHistory }: Given) => ({
       }));
     }
 
-    if (isEverywhere)
-      return store.update((state) => changeClipEverywhere(state, id, (clip) => withFile(clip, file, true)));
+    if (isEverywhere) return store.update((state) => changeEveryCanvas(state, replaced));
     // The old film stays in the other scenes, as a clip of its own.
     store.update((state) => ({
       ...replaced(withChannelOf(state, id, otherId)),
