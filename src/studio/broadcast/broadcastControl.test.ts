@@ -75,6 +75,15 @@ describe('going on air', () => {
     });
   });
 
+  test('the notice about a start that has failed goes with the next start, also from the corner', async () => {
+    const studio = createTestBroadcast({ isRecordingLocal: true });
+    studio.toggleVero();
+    await studio.answer('ingest', { message: 'No.' });
+    expect(studio.state().noticeModal).toMatchObject({ title: 'Vero Stream Failed', isInCorner: true });
+    await studio.goOnAir();
+    expect(studio.state()).toMatchObject({ isVero: true, noticeModal: null });
+  });
+
   test('a failure that the service reports during the start is shown once', async () => {
     const studio = createTestBroadcast();
     studio.toggleVero();
@@ -188,10 +197,12 @@ describe('going off air', () => {
     expect(studio.state()).toMatchObject({ isVero: true, veroStreamId: 'stream-2' });
   });
 
-  test('ending a show during a recovery also ends it for guests; cancelling a start does not', async () => {
+  test('ending a show during a recovery also ends it for guests and at the service; cancelling a start does not', async () => {
     const studio = await onAir();
     await lose(studio);
+    expect([studio.world.ended, studio.world.failed]).toEqual([['stream-1'], ['stream-1']]);
     await studio.endVero();
+    expect([studio.world.ended, studio.world.failed]).toEqual([['stream-1', 'stream-1'], ['stream-1']]);
     expect([isBroadcasting(studio.state()), studio.world.endedShows]).toEqual([false, 1]);
     studio.toggleVero();
     await studio.answer('ingest');
