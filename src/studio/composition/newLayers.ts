@@ -1,6 +1,5 @@
-import { FULL_CROP, fitBoxToPicture, normalizeCrop, sameCrop } from './crop';
-import { type Box, boxOf, designFrameFor, frameBox, type Orientation, type Size } from './frame';
-import { ratioOf } from './placement';
+import { FULL_CROP } from './crop';
+import { type Box, designFrameFor, frameBox, type Orientation, type Size } from './frame';
 import { clampLayerBox } from './remap';
 import type { CanvasSource, Crop, SourceBox } from './sources';
 import { clamp } from './values';
@@ -56,21 +55,6 @@ export const cropInOtherShape = (crop: Crop, boxAspect: number, before: number, 
   if (width < LEAST_SHARE) return cropToAspect(after, boxAspect);
   const { x, y, w, h } = cropToAspect((width * after) / crop.h, boxAspect) ?? FULL_CROP;
   return { x: left + x * width, y: crop.y + y * crop.h, w: w * width, h: h * crop.h };
-};
-
-/**
- * The place of a layer that gets another picture, if that has another shape. What was cut to its box fills it again; all
- * others are shown whole inside it.
- */
-export const placeForPicture = (layer: SourceBox, picture: Size): SourceBox | undefined => {
-  const { w, h } = layer;
-  const seen = normalizeCrop(layer.crop);
-  const before = ratioOf(w * seen.h, h * seen.w);
-  const after = ratioOf(picture.width, picture.height);
-  if (!before || !after || Math.abs(after / before - 1) < 0.02) return undefined;
-  return sameCrop(seen, FULL_CROP)
-    ? { ...fitBoxToPicture(layer, picture), crop: undefined }
-    : { ...boxOf(layer), crop: cropToAspect(after, w / h) };
 };
 
 const withCrop = (box: Box, crop: Crop | undefined): SourceBox => (crop ? { ...box, crop } : box);

@@ -3,11 +3,13 @@ import {
   type AspectLayouts,
   COMPOSITION_FIELDS,
   type Composition,
-  forgetLayer,
+  changeRememberedPlaces,
   type MediaMetadata,
   type MediaSource,
   normalizeMediaMetadata,
   normalizeMediaPlaybackSettings,
+  type Orientation,
+  type SourceBox,
 } from '../../composition';
 import type { Program } from '../../program';
 import { isCanvasOnVero, type StudioState } from '../../runtime';
@@ -83,16 +85,16 @@ export const createFileChange = ({ store, program, changeHistory }: Given) => ({
     ]);
     const replaced = <Each extends Composition & { aspectLayouts?: AspectLayouts }>(canvas: Each): Each => {
       const clip = findLayer(canvas, 'mediaSources', id);
-      const place = clip && placeForFilm(clip, file.metadata, canvas.orientation);
+      if (!clip) return canvas;
+      const placed = (place: SourceBox, orientation: Orientation) =>
+        placeForFilm({ ...clip, ...place }, file.metadata, orientation);
       const changed = changeLayer(canvas, 'mediaSources', id, (old) => ({
         ...withFile(old, file, true),
         ...shown,
-        ...place,
+        ...placed(old, canvas.orientation),
       }));
-      // The place in the other format has the shape of the old film, too.
-      return place && canvas.aspectLayouts
-        ? { ...changed, aspectLayouts: forgetLayer(canvas.aspectLayouts, id) }
-        : changed;
+      const { aspectLayouts } = canvas;
+      return aspectLayouts ? { ...changed, aspectLayouts: changeRememberedPlaces(aspectLayouts, id, placed) } : changed;
     };
     const hasClip = (canvas: Composition) => findLayer(canvas, 'mediaSources', id) !== undefined;
 

@@ -1,7 +1,7 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { loadableAddress, localMediaUrl } from '../../../config/localMedia';
 import { createStore, patch, type Store } from '../../../store';
-import { forgetLayer, type ImageLayer, placeForPicture, type Size } from '../../composition';
+import { changeRememberedPlaces, type ImageLayer, placeForPicture, type Size, type SourceBox } from '../../composition';
 import type { Notices, StudioState } from '../../runtime';
 import type { OpenSourceDialog } from '../openDialog';
 import type { ImageItem, SavedImage } from './libraryItems';
@@ -89,10 +89,17 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...
     const waiting = waitingLayer();
     if (waiting) {
       const shown = library.getState().saved.find(({ picture }) => picture === waiting.url);
-      const box = size && placeForPicture(waiting, size);
-      // The place in the other format has the shape of the old picture, too.
-      if (box) store.update((state) => ({ ...state, aspectLayouts: forgetLayer(state.aspectLayouts, waiting.id) }));
-      layers.updateImageLayer(waiting.id, { url, assetPath, ...box, ...(shown?.name === waiting.name && { name }) });
+      const placed = (box: SourceBox) => size && placeForPicture(box, size);
+      store.update((state) => ({
+        ...state,
+        aspectLayouts: changeRememberedPlaces(state.aspectLayouts, waiting.id, placed),
+      }));
+      layers.updateImageLayer(waiting.id, {
+        url,
+        assetPath,
+        ...placed(waiting),
+        ...(shown?.name === waiting.name && { name }),
+      });
     } else layers.addImageLayer(url, name, { assetPath });
     close();
   };
