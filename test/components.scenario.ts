@@ -66,6 +66,35 @@ test('after a dialog that a menu opened, the focus returns to the button of the 
   expect(await focused()).toBe('More actions for the scene');
 });
 
+test('the keyboard goes on where it was after an answer to a notice, and after a button that is busy for a moment', async () => {
+  await open('live-layers');
+  await page.evaluate(() => {
+    const notice = '<div class="notice" role="dialog"><button>Approve</button></div>';
+    document.body.insertAdjacentHTML('beforeend', `<section class="notices">${notice}</section>`);
+    const find = (words: string) => [...document.querySelectorAll('button')].find((one) => one.textContent === words);
+    const approve = find('Approve');
+    approve?.addEventListener('click', () => {
+      approve.disabled = true;
+      setTimeout(() => approve.parentElement?.remove(), 200);
+    });
+    const edit = find('Edit scene');
+    edit?.addEventListener('click', (event) => {
+      event.stopPropagation();
+      edit.disabled = true;
+      setTimeout(() => (edit.disabled = false), 200);
+    });
+  });
+  await button('Edit scene').focus();
+  await press('Enter');
+  expect(await button('Edit scene').isDisabled()).toBe(true);
+  await expect.poll(focused).toBe('Edit scene');
+
+  await button('Approve').focus();
+  await press('Enter');
+  await button('Approve').waitFor({ state: 'detached' });
+  await expect.poll(focused).toBe('Edit scene');
+});
+
 test('Tab stays inside the upper dialog, and the arrows move between its answers', async () => {
   await open('live-layers');
   await button('Edit scene').click();
