@@ -13,6 +13,12 @@ export const orientationOf = (value: unknown): Orientation => (value === 'portra
 /** Every box is measured in this frame, whatever the size of the output. */
 export const designFrameFor = (orientation: Orientation): Size => ({ ...DESIGN_FRAMES[orientationOf(orientation)] });
 
+/** The box of a layer that fills the frame. */
+export const frameBox = (orientation: Orientation): Box => {
+  const { width, height } = designFrameFor(orientation);
+  return { x: 0, y: 0, w: width, h: height };
+};
+
 /** The box of a layer, without its other fields. */
 export const boxOf = ({ x, y, w, h }: Box): Box => ({ x, y, w, h });
 

@@ -1,5 +1,5 @@
 import { FULL_CROP } from './crop';
-import { type Box, designFrameFor, type Orientation, type Size } from './frame';
+import { type Box, designFrameFor, frameBox, type Orientation, type Size } from './frame';
 import { clampLayerBox } from './remap';
 import type { CanvasSource, Crop, SourceBox } from './sources';
 import { clamp } from './values';
@@ -60,13 +60,13 @@ export const cropInOtherShape = (crop: Crop, boxAspect: number, before: number, 
 const withCrop = (box: Box, crop: Crop | undefined): SourceBox => (crop ? { ...box, crop } : box);
 
 export const fullFrameBox = (orientation: Orientation, pictureAspect: number): SourceBox => {
-  const { width, height } = designFrameFor(orientation);
-  return withCrop({ x: 0, y: 0, w: width, h: height }, cropToAspect(pictureAspect, width / height));
+  const box = frameBox(orientation);
+  return withCrop(box, cropToAspect(pictureAspect, box.w / box.h));
 };
 
-/** The same for a picture that is already cropped: it keeps its middle, and is not shown larger than before. */
-export const refilledFrameBox = (orientation: Orientation, pictureAspect: number, seen: Crop): SourceBox => {
-  const { crop: most = FULL_CROP, ...box } = fullFrameBox(orientation, pictureAspect);
+/** Fills a box with a picture that is already cropped: it keeps its middle, and is not shown larger than before. */
+export const refilledBox = (box: Box, pictureAspect: number, seen: Crop): SourceBox => {
+  const most = cropToAspect(pictureAspect, box.w / box.h) ?? FULL_CROP;
   const h = Math.min(most.h, seen.h);
   const w = (most.w * h) / most.h;
   const x = clamp(seen.x + (seen.w - w) / 2, 0, 1 - w);

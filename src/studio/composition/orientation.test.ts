@@ -146,6 +146,56 @@ test.each([
   ]);
 });
 
+test('layers that stand apart in 9:16 do not hide each other in 16:9', () => {
+  const layer = (id: string, x: number, y: number, w: number, h: number) => ({ id, name: id, x, y, w, h });
+  const picture = (...place: Parameters<typeof layer>) => ({ ...layer(...place), url: 'a.png' });
+  const text = (...place: Parameters<typeof layer>) => ({
+    ...layer(...place),
+    content: 'A',
+    style: defaultTextStyle(),
+  });
+  const turned = (fields: Partial<Composition>) => {
+    const canvas = { ...blank, orientation: 'portrait' as const, ...fields };
+    const { composition } = turnComposition(canvas, emptyAspectLayouts(), 'landscape');
+    const { imageLayers, cameraSources, textSources } = composition;
+    return [...cameraSources, ...imageLayers, ...textSources].map(({ x, y, w, h }) => [x, y, w, h].map(Math.round));
+  };
+  const speaker = { ...layer('speaker', 0, 304, 540, 303.75), deviceId: 'd' };
+  const kitchen = { ...layer('kitchen', 0, 0, 540, 960), deviceId: 'e' };
+  const [slideAbove, speakerBelow] = [
+    [240, 0, 480, 270],
+    [240, 270, 480, 270],
+  ];
+  expect(turned({ cameraSources: [speaker], imageLayers: [picture('slide', 0, 0, 540, 304)] })).toEqual([
+    speakerBelow,
+    slideAbove,
+  ]);
+  // The background fills the frame again, and the speaker keeps the name that stands on them.
+  expect(
+    turned({
+      cameraSources: [kitchen, speaker],
+      imageLayers: [picture('slide', 0, 0, 540, 304)],
+      textSources: [text('name', 135, 532, 270, 38)],
+    }),
+  ).toEqual([[0, 0, 960, 540], speakerBelow, slideAbove, [360, 473, 240, 34]]);
+  // Two lines of text keep their distance and their size.
+  const lines = [text('name', 20, 700, 400, 48), text('work', 20, 750, 400, 34)];
+  const [name = [], work = []] = turned({ textSources: lines });
+  expect([name[3], work[3], (work[1] ?? 0) - (name[1] ?? 0)]).toEqual([48, 34, 50]);
+  // Two cameras that share the frame share it again, and the name stays on its camera.
+  const above = { ...layer('above', 0, 0, 540, 480), deviceId: 'd', aspect: 16 / 9 };
+  const below = { ...layer('below', 0, 480, 540, 480), deviceId: 'e', aspect: 16 / 9 };
+  expect(turned({ cameraSources: [above, below], textSources: [text('name', 135, 840, 270, 60)] })).toEqual([
+    [0, 0, 480, 540],
+    [480, 0, 480, 540],
+    [600, 412, 240, 53],
+  ]);
+  // A logo above the speaker may stand in front of them.
+  expect(turned({ cameraSources: [speaker], imageLayers: [picture('logo', 20, 20, 60, 60)] })[0]).toEqual([
+    0, 0, 960, 540,
+  ]);
+});
+
 test('a phone that was turned between the formats fits its picture when its place comes back', () => {
   const guest = { id: 'ana', name: 'Ana', x: 100, y: 100, w: 480, h: 270, videoWidth: 1280, videoHeight: 720 };
   const portrait = turnComposition({ ...blank, remoteSources: [guest] }, emptyAspectLayouts(), 'portrait');

@@ -1,7 +1,17 @@
+import { arrangementOf } from './arrangements';
 import { type CropMap, cropMap, FULL_CROP, normalizeCrop, sameCrop } from './crop';
-import { type Box, boxOf, designFrameFor, normalizeBox, type Orientation, type Size } from './frame';
+import {
+  type Box,
+  boxOf,
+  designFrameFor,
+  frameBox,
+  normalizeBox,
+  type Orientation,
+  offFrameEdge,
+  type Size,
+} from './frame';
 import { layersInOrder } from './layerOrder';
-import { refilledFrameBox } from './newLayers';
+import { refilledBox } from './newLayers';
 import { DEFAULT_OVERLAY_BOXES, OVERLAY_BOX_KEYS, type OverlayKey } from './overlays';
 import { ratioOf } from './placement';
 import { plateOf } from './plates';
@@ -164,17 +174,33 @@ export const turnComposition = <Canvas extends Composition>(
 
   const frame = designFrameFor(from);
   const plates = new Set(composition.textSources.map(({ id }) => plateOf(composition, id)?.id));
-  const layers = layersInOrder(composition).filter(({ visible }) => visible !== false);
+  const layers = layersInOrder(composition, composition.mediaSources.filter(isSeen)).filter(
+    ({ visible }) => visible !== false,
+  );
   const isBackground = ({ id }: CanvasSource): boolean =>
     layers.findIndex((layer) => layer.id === id) < layers.length - 1;
+
+  const { images, screens, cameras, remotes, media, webs, texts } = saved;
+  const remembered = { ...images, ...screens, ...cameras, ...remotes, ...media, ...webs, ...texts };
+  const kindOf = ({ id }: CanvasSource) => {
+    if (composition.textSources.some((text) => text.id === id)) return 'text';
+    const people = [...composition.cameraSources, ...composition.remoteSources];
+    return people.some((person) => person.id === id) ? 'person' : 'picture';
+  };
+  const keptBy = (layer: CanvasSource) => (kindOf(layer) === 'text' || plates.has(layer.id) ? 'size' : 'fraction');
+  const standing = layers
+    .filter((layer) => !remembered[layer.id] && !isFullFrame(layer, frame) && !offFrameEdge(layer, frame))
+    .map((layer) => ({ id: layer.id, box: boxOf(layer), kind: kindOf(layer), kept: keptBy(layer) }) as const);
+  const { tiles, passages } = arrangementOf(standing, from, to);
 
   const turn =
     (boxes?: BoxMap, crops?: CropMap, fillsAgain: (layer: CanvasSource) => boolean = () => false) =>
     <Layer extends CanvasSource>(layer: Layer): Layer => {
-      if (!boxes?.[layer.id] && isFullFrame(layer, frame) && fillsAgain(layer))
-        return { ...layer, ...refilledFrameBox(to, pictureAspect(layer), normalizeCrop(layer.crop)) };
+      const isFilled = !boxes?.[layer.id] && isFullFrame(layer, frame) && fillsAgain(layer);
+      const filled = isFilled ? frameBox(to) : tiles.get(layer.id);
+      if (filled) return { ...layer, ...refilledBox(filled, pictureAspect(layer), normalizeCrop(layer.crop)) };
       return {
-        ...turnLayer(layer, boxes, from, to, plates.has(layer.id) ? 'size' : 'fraction'),
+        ...turnLayer(layer, boxes, from, to, passages.get(layer.id) ?? keptBy(layer)),
         crop: normalizeCrop(crops?.[layer.id] ?? layer.crop),
       };
     };
@@ -186,6 +212,8 @@ export const turnComposition = <Canvas extends Composition>(
 
   /** A text keeps its size, so that viewers can read it. So does its plate, on which it keeps its place. */
   const placeOfText = (text: TextSource): Box => {
+    const passage = passages.get(text.id);
+    if (passage) return remapLayerBox(text, from, to, passage);
     const plate = plateOf(composition, text.id);
     const turned = imageLayers.find(({ id }) => id === plate?.id);
     if (!plate || !turned) return remapLayerBox(text, from, to, 'size');

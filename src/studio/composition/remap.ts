@@ -1,4 +1,12 @@
-import { type Box, denormalizeBox, designFrameFor, type FrameSide, type Orientation, offFrameEdge } from './frame';
+import {
+  type Box,
+  denormalizeBox,
+  designFrameFor,
+  type FrameSide,
+  frameBox,
+  type Orientation,
+  offFrameEdge,
+} from './frame';
 import { isRotatedBoxInFrame } from './rotation';
 import type { SourceBox } from './sources';
 import { clamp } from './values';
@@ -22,20 +30,29 @@ const clampBox = ({ x, y, w, h }: Box, orientation: Orientation, leastWidth: num
 export const clampOverlayBox = (box: Box, orientation: Orientation): Box => clampBox(box, orientation, 80, 60);
 export const clampLayerBox = (box: Box, orientation: Orientation): Box => clampBox(box, orientation, 1, 1);
 
-/** What viewers read keeps its size, all others the fraction of the frame's width. */
-type Kept = 'size' | 'fraction';
+/** A part of each frame that has the same layers in it, in the same arrangement. */
+export type Passage = Record<Orientation, Box>;
+
+/** What viewers read keeps its size, all others the fraction of the frame's width, or their place in an arrangement. */
+export type Kept = 'size' | 'fraction' | Passage;
+
+const wholeFrames: Passage = { landscape: frameBox('landscape'), portrait: frameBox('portrait') };
+
+const growthOf = (kept: Kept, old: Box, next: Box): number => {
+  if (kept === 'size') return 1;
+  return kept === 'fraction' ? next.w / old.w : Math.min(next.w / old.w, next.h / old.h);
+};
 
 /** Keeps the centre and the shape. The box shrinks if it would not fit. */
 const carry = ({ x, y, w, h }: Box, from: Orientation, to: Orientation, kept: Kept): Box => {
-  const old = designFrameFor(from);
-  const next = designFrameFor(to);
-  const growth = kept === 'size' ? 1 : next.width / old.width;
+  const { [from]: old, [to]: next } = typeof kept === 'string' ? wholeFrames : kept;
+  const growth = growthOf(kept, old, next);
   const width = w * growth;
   const height = h * growth;
-  const scale = Math.min(1, next.width / Math.max(1, width), next.height / Math.max(1, height));
+  const scale = Math.min(1, next.w / Math.max(1, width), next.h / Math.max(1, height));
   return {
-    x: ((x + w / 2) / old.width) * next.width - (width * scale) / 2,
-    y: ((y + h / 2) / old.height) * next.height - (height * scale) / 2,
+    x: next.x + ((x + w / 2 - old.x) / old.w) * next.w - (width * scale) / 2,
+    y: next.y + ((y + h / 2 - old.y) / old.h) * next.h - (height * scale) / 2,
     w: width * scale,
     h: height * scale,
   };

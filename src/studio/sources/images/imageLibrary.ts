@@ -86,8 +86,10 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...
   /** Adds the picture as a new layer, or to the layer that waits for one. */
   const place = (url: string, name: string, assetPath: string | undefined) => {
     const waiting = waitingLayer();
-    if (waiting) layers.updateImageLayer(waiting.id, { url, assetPath });
-    else layers.addImageLayer(url, name, { assetPath });
+    if (waiting) {
+      const shown = library.getState().saved.find(({ picture }) => picture === waiting.url);
+      layers.updateImageLayer(waiting.id, { url, assetPath, ...(shown?.name === waiting.name && { name }) });
+    } else layers.addImageLayer(url, name, { assetPath });
     close();
   };
 

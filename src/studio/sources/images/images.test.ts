@@ -79,6 +79,18 @@ test.each([{ enabled: false, visible: false }, { visible: false }, {}])(
   },
 );
 
+test.each([
+  ['/a', '/b'],
+  ['Sponsor', 'Sponsor'],
+])('a layer called %s is called %s when its picture is replaced', async (before, after) => {
+  const { store, dialog, items, pickImage, addImageLayer } = libraryWith(filesOf('/a', '/b'));
+  addImageLayer(localMediaUrl('/a'), before, { assetPath: '/a' });
+  await vi.waitFor(() => expect(items()).toHaveLength(3));
+  dialog.update(() => ({ kind: 'image', layerId: store.getState().imageLayers[0]?.id }));
+  pickImage(items()[2] as ImageItem);
+  expect(store.getState().imageLayers).toMatchObject([{ name: after, url: localMediaUrl('/b') }]);
+});
+
 test('the library is listed for as long as its dialog is open', async () => {
   const { items, dialog, library } = libraryWith(filesOf('/a', '/b'));
   await vi.waitFor(() => expect(items().map(({ name }) => name)).toEqual(['/a', '/b']));

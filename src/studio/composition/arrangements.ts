@@ -1,0 +1,90 @@
+import { type Box, denormalizeBox, intersectBoxes, normalizeBox, type Orientation } from './frame';
+import { type Passage, remapLayerBox } from './remap';
+
+type Standing = { id: string; box: Box; kind: 'person' | 'text' | 'picture'; kept: 'size' | 'fraction' };
+
+/** How layers are carried into the other orientation that cannot go there each by itself. */
+type Arrangement = {
+  /** The places of people who fill the frame together. */
+  tiles: ReadonlyMap<string, Box>;
+  passages: ReadonlyMap<string, Passage>;
+};
+
+const passage = (from: Orientation, old: Box, to: Orientation, next: Box) => ({ [from]: old, [to]: next }) as Passage;
+
+const standsOn = ({ box: front }: Standing, { box: behind }: Standing): boolean => {
+  const x = front.x + front.w / 2;
+  const y = front.y + front.h / 2;
+  return x > behind.x && x < behind.x + behind.w && y > behind.y && y < behind.y + behind.h;
+};
+
+const isAnyPair = (layers: readonly Standing[], holds: (behind: Standing, front: Standing) => boolean): boolean =>
+  layers.some((behind, at) => layers.slice(at + 1).some((front) => holds(behind, front)));
+
+/** Whether these leave no part of the frame free, and each has a part of its own. */
+const shareFrame = (people: readonly Standing[], orientation: Orientation): boolean => {
+  const areaOf = (box: Box | undefined) => {
+    const { w, h } = normalizeBox(box ?? { x: 0, y: 0, w: 0, h: 0 }, orientation);
+    return w * h;
+  };
+  const covered = people.reduce((sum, { box }) => sum + areaOf(box), 0);
+  const isShared = Math.abs(covered - 1) < 0.01 && people.length > 1;
+  return isShared && !isAnyPair(people, (one, other) => areaOf(intersectBoxes(one.box, other.box)) > 0.01);
+};
+
+/** A small picture in front, such as a logo, hides nothing, and a text hides only another text. */
+const hides = (front: Standing, behind: Standing, boxOf: (layer: Standing) => Box): boolean => {
+  const back = boxOf(behind);
+  const covered = intersectBoxes(boxOf(front), back);
+  const isSolid = front.kind !== 'text' || behind.kind === 'text';
+  return isSolid && covered !== undefined && covered.w * covered.h > (back.w * back.h) / 4;
+};
+
+const boxAround = (boxes: readonly Box[]): Box => {
+  const x = Math.min(...boxes.map((box) => box.x));
+  const y = Math.min(...boxes.map((box) => box.y));
+  const w = Math.max(...boxes.map((box) => box.x + box.w)) - x;
+  const h = Math.max(...boxes.map((box) => box.y + box.h)) - y;
+  return { x, y, w, h };
+};
+
+/**
+ * People who share the whole frame share it again in the other orientation: who stood side by side stands one above the
+ * other, and the other way round. What stands on them moves along.
+ *
+ * Layers that stand apart may hide each other there if each is carried over by itself. These keep their arrangement,
+ * together with what stands on them: they are carried over as if they were one picture.
+ *
+ * The layers are given from back to front.
+ */
+export const arrangementOf = (layers: readonly Standing[], from: Orientation, to: Orientation): Arrangement => {
+  const people = layers.filter(({ kind }) => kind === 'person');
+  if (shareFrame(people, from)) {
+    const turn = (box: Box) => {
+      const { x, y, w, h } = normalizeBox(box, from);
+      return denormalizeBox({ x: y, y: x, w: h, h: w }, to);
+    };
+    const passages = layers.flatMap((layer): [string, Passage][] => {
+      const person = people.find((one) => standsOn(layer, one));
+      return person ? [[layer.id, passage(from, person.box, to, turn(person.box))]] : [];
+    });
+    return { tiles: new Map(people.map(({ id, box }) => [id, turn(box)])), passages: new Map(passages) };
+  }
+
+  const turned = new Map(layers.map((layer) => [layer, remapLayerBox(layer.box, from, to, layer.kept)]));
+  const wouldHide = (behind: Standing, front: Standing) =>
+    !hides(front, behind, ({ box }) => box) && hides(front, behind, (layer) => turned.get(layer) ?? layer.box);
+  let groups: Standing[][] = [];
+  for (const front of layers) {
+    const isJoined = (group: Standing[]) => group.some((layer) => standsOn(front, layer) || wouldHide(layer, front));
+    groups = [...groups.filter((group) => !isJoined(group)), [...groups.filter(isJoined).flat(), front]];
+  }
+  const passages = groups.flatMap((group): [string, Passage][] => {
+    if (!isAnyPair(group, wouldHide)) return [];
+    const together = boxAround(group.map(({ box }) => box));
+    const kept = group.every((layer) => layer.kept === 'size') ? 'size' : 'fraction';
+    const next = remapLayerBox(together, from, to, kept);
+    return group.map(({ id }) => [id, passage(from, together, to, next)]);
+  });
+  return { tiles: new Map(), passages: new Map(passages) };
+};
