@@ -89,6 +89,8 @@ test('the keyboard goes on where it was after an answer to a notice, and after a
   expect(await button('Edit scene').isDisabled()).toBe(true);
   await expect.poll(focused).toBe('Edit scene');
 
+  // As with Shift+Tab from the first button of the page.
+  await button('Edit scene').blur();
   await button('Approve').focus();
   await press('Enter');
   await button('Approve').waitFor({ state: 'detached' });

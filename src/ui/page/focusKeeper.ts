@@ -33,7 +33,8 @@ export const installFocusKeeper = once(() => {
         return;
       }
       place = [];
-      if (!relatedTarget && !(target as Element).closest(NOTICES)) desk = [];
+      // With Tab, the way to the notices may lead around the end of the page.
+      if (!relatedTarget && !(target as Element).closest(NOTICES) && !isKeyboardInUse()) desk = [];
     }),
   );
   new MutationObserver(() => {
