@@ -299,6 +299,25 @@ test('a panel that failed can be loaded again, and the panels beside it keep wor
   expect(await button('Retry').count()).toBe(0);
 });
 
+test('the arrow keys lead from mute to mute, and stay on a fader', async () => {
+  await open('panel-mixer');
+  const mutes = await page
+    .locator('.strip')
+    .getByRole('button', { name: /^(Unm|M)ute / })
+    .all();
+  const names = await Promise.all(mutes.map((mute) => mute.getAttribute('aria-label')));
+  expect(names.length).toBeGreaterThan(2);
+  await mutes[0]?.focus();
+  await press('ArrowRight', 'ArrowRight');
+  expect(await focused()).toBe(names[2]);
+  await press('ArrowLeft');
+  expect(await focused()).toBe(names[1]);
+  const fader = page.getByRole('slider').first();
+  await fader.focus();
+  await press('ArrowLeft');
+  expect(await fader.evaluate((element) => element === document.activeElement)).toBe(true);
+});
+
 test('a fader is moved by pointer, keys and numbers, without rendering on the way', async () => {
   await open('live-mixer');
   const fader = page.getByRole('slider', { name: 'Channel 1 gain' });
