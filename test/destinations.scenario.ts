@@ -3,6 +3,7 @@ import { createServer } from 'node:net';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { runtimeOf } from './harness/program';
 import { startService } from './harness/service';
 import { signIn } from './harness/signedIn';
 import { eventually, type Studio, test } from './harness/studio';
@@ -42,13 +43,20 @@ test('a local server with its saved key and a connected channel are there again 
   await page.getByRole('button', { name: 'Add Custom RTMP' }).click();
   await page.getByLabel('Destination name').fill('Town hall');
   await page.getByLabel('Server URL').fill('rtmp://127.0.0.1/live');
-  await page.getByRole('textbox', { name: 'Stream key' }).fill(STREAM_KEY);
+  await page.getByRole('textbox', { name: 'Stream key' }).fill('mistyped');
   expect(await page.getByRole('button', { name: 'Add destination' }).isDisabled()).toBe(true);
   await page.getByLabel('Server URL').fill(`rtmp://127.0.0.1:${port}/live`);
   await page.getByRole('button', { name: 'Test connection' }).click();
   await page.getByText('Server reachable').waitFor();
   await page.getByLabel('Save stream key on this computer').check();
   await page.getByRole('button', { name: 'Add destination' }).click();
+
+  // The corrected key is saved, too.
+  await page.locator('.dest').hover();
+  await page.getByRole('button', { name: 'Edit Town hall' }).click();
+  await page.getByRole('checkbox', { name: 'Keep this saved destination up to date', checked: true }).waitFor();
+  await page.getByRole('textbox', { name: 'Stream key' }).fill(STREAM_KEY);
+  await page.getByRole('button', { name: 'Save destination' }).click();
 
   // Going back discards an edit, so the next form is a new one.
   await page.locator('.dest').hover();
@@ -80,6 +88,8 @@ test('a local server with its saved key and a connected channel are there again 
   // The Studio does not wait for slow platforms: the channel is listed, and joins when its account is there.
   await restored.getByText('Not loaded yet').waitFor();
   await isSelected('Town hall,Harbour Radio Extra');
+  const runtime = await runtimeOf(restored);
+  expect(await runtime.evaluate(({ store }) => store.getState().destinations[0]?.streamKey)).toBe(STREAM_KEY);
   await end(second);
 
   expect(filesWith(computer.home, STREAM_KEY)).toEqual([]);

@@ -82,6 +82,11 @@ export type ActiveVero = {
 };
 export type ActiveVeroAnswer = ActiveVero | (Failure & { isVero: false });
 
+export type OwnedStreamEndRequest = Signed &
+  NamedStream & {
+    /** The broadcast has failed. Nobody has ended the show, so another Studio of the account may go on with it. */
+    hasFailed?: boolean;
+  };
 export type OwnedStreamEndResult = Result<{
   status: number;
   streamId: string;
@@ -129,7 +134,7 @@ export const stream = {
     endAudioInput: call(),
     postPublisherOffer: call<PublisherSignal, PublisherSignalResult>('stream:publisher-offer'),
     deletePublisherResource: call<PublisherSignal, PublisherSignalResult>('stream:publisher-delete'),
-    endOwnedStream: call<Signed & NamedStream, OwnedStreamEndResult>('stream:end-owned'),
+    endOwnedStream: call<OwnedStreamEndRequest, OwnedStreamEndResult>('stream:end-owned'),
     rememberVero: message<VeroMemory | null>(),
     /** The computer has slept for this long, a minute or more, while a show was on. */
     onSlept: event<number>(),

@@ -3,6 +3,7 @@ import type {
   ActiveVero,
   ActiveVeroRequest,
   DestinationSyncRequest,
+  OwnedStreamEndRequest,
   OwnerIngestRequest,
 } from '../../bridge/broadcast/stream';
 import { textOf } from '../../bridge/reading';
@@ -116,10 +117,11 @@ export const createSessionManager = ({ clients, log }: Given) => {
       }
     },
 
-    endOwnedStream: async (request: Signed & NamedStream) => {
+    endOwnedStream: async (request: OwnedStreamEndRequest) => {
       const token = requiredToken(request);
       const streamId = requiredStreamId(request);
-      const { status, data } = await post('rtmp/end-stream', token, { streamId }, OWNED_STREAM_END_TIMEOUT_MS);
+      const body = { streamId, ...(request.hasFailed === true && { hasFailed: true }) };
+      const { status, data } = await post('rtmp/end-stream', token, body, OWNED_STREAM_END_TIMEOUT_MS);
       const record = recordIn(data);
       return {
         ok: true as const,

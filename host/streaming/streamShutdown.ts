@@ -25,7 +25,9 @@ export const createStreamShutdown = ({ sessionManager, lock, currentToken, log }
     end: async (streamId, { kind, streamKeys }, token) => {
       const isInput = kind === 'input';
       try {
-        await sessionManager[isInput ? 'suspendThirdPartyRtmp' : 'endOwnedStream']({ token, streamId });
+        // The operator's own end comes from the page. This may be a computer that shuts down.
+        if (isInput) await sessionManager.suspendThirdPartyRtmp({ token, streamId });
+        else await sessionManager.endOwnedStream({ token, streamId, hasFailed: true });
         log.info('shutdown', `[shutdown] ${kind} ${streamId} ended at the service.`);
       } catch (failure) {
         const reason = maskSensitiveLogLine(normalizeAxiosError(failure), streamKeys);

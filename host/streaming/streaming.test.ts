@@ -192,11 +192,12 @@ test('only one broadcast runs at a time, until the service has ended it', async 
   const first = start();
   expect(await start()).toMatchObject({ ok: false, code: 'STREAM_START_IN_PROGRESS' });
   await first;
-  const end = () => ask('end-owned', { token: 't', streamId: 's1' });
+  const end = () => ask('end-owned', { token: 't', streamId: 's1', hasFailed: true });
   expect(await (await holdBack(END, end))({ status: 500 })).toMatchObject({ ok: false });
   expect(await start()).toMatchObject({ ok: false, code: 'STREAM_ALREADY_ACTIVE' });
   expect(host.isAwake).toBe(true);
   expect(await end()).toMatchObject({ ok: true, streamId: 's1', ended: true, alreadyEnded: false });
+  expect(server.asked(END).at(-1)?.body).toMatchObject({ streamId: 's1', hasFailed: true });
   expect(host.isAwake).toBe(false);
   expect(await start()).toMatchObject({ ok: true });
 });
@@ -236,10 +237,10 @@ test('a quit ends open and starting broadcasts once, and allows no new ones', as
   const quits = [shutdownForQuit(), shutdownForQuit()];
   await answerStart({ body: { streamId: 'late', ingest: INGEST } });
   await Promise.all(quits);
-  expect(server.asked(END).map(({ body, headers }) => `${body.streamId} ${headers.authorization}`)).toEqual([
-    's1 Bearer t',
-    's2 Bearer renewed',
-    'late Bearer renewed',
+  expect(server.asked(END).map(({ body, headers }) => [body.streamId, headers.authorization, body.hasFailed])).toEqual([
+    ['s1', 'Bearer t', undefined],
+    ['s2', 'Bearer renewed', true],
+    ['late', 'Bearer renewed', true],
   ]);
   await ask('stop');
   expect(await start()).toMatchObject({ ok: false });

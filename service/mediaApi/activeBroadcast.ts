@@ -1,7 +1,7 @@
 import { asText } from '../http/fields';
 import { Refusal } from '../http/refusal';
 import type { Routes } from '../http/routes';
-import { type Broadcast, ENDED_BY_OWNER } from './broadcasts';
+import { type Broadcast, ENDED_BY_OWNER, FAILED } from './broadcasts';
 import { readDestinations, shownDestination } from './destinations';
 import type { MediaServices } from './services';
 
@@ -47,7 +47,9 @@ export const activeBroadcastRoutes = ({
     if (encoderInputs.end(streamId, account.id)) return { streamId, ended: true, alreadyEnded: false };
     checkOwner(broadcasts.find(streamId), account.id);
     const running = broadcasts.findRunning(streamId);
-    if (running) await broadcasts.end(running, ENDED_BY_OWNER);
+    const hasFailed = call.body.hasFailed === true;
+    if (running) await broadcasts.end(running, hasFailed ? FAILED : ENDED_BY_OWNER);
+    else if (!hasFailed) broadcasts.endShow(streamId);
     if (running && running.signInId !== signIn.id) signIns.endWithShow(running.signInId);
     return { streamId, ended: true, alreadyEnded: running === undefined };
   },

@@ -106,10 +106,12 @@ test('another sign-in cannot take over what is on air, unless the service says s
   expect((await ingest({}, String(elsewhere.accessToken))).status).toBe(200);
 });
 
-test.each([
-  { name: 'ended it', isEnded: true, status: 409 },
-  { name: 'lost it, too', isEnded: false, status: 200 },
-])('a broadcast that broke off and that another sign-in continued: $name', async ({ isEnded, status }) => {
+test.each<{ name: string; events: ('lost' | 'failed' | 'ended')[]; status: number }>([
+  { name: 'ended it', events: ['ended'], status: 409 },
+  { name: 'lost it, too', events: ['lost'], status: 200 },
+  { name: 'lost it, too, and says so', events: ['failed'], status: 200 },
+  { name: 'lost it, and then ended it', events: ['failed', 'ended'], status: 409 },
+])('a broadcast that broke off and that another sign-in continued: $name', async ({ events, status }) => {
   const goLive = async (as: string) => {
     const { body } = await ingest({}, as);
     await whip(body);
@@ -123,8 +125,11 @@ test.each([
   );
   lose(await goLive(token));
   const continued = await goLive(reserve);
-  if (isEnded) await service.mediaApi('POST', 'rtmp/end-stream', { streamId: continued }, reserve);
-  else lose(continued);
+  for (const event of events) {
+    const end = { streamId: continued, hasFailed: event === 'failed' };
+    if (event === 'lost') lose(continued);
+    else await service.mediaApi('POST', 'rtmp/end-stream', end, reserve);
+  }
 
   expect((await ingest({ isRecovery: true })).status).toBe(status);
   // The operator may begin another show at any time.

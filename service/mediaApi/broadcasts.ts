@@ -9,6 +9,7 @@ export type CreateMediaServer = typeof createMediaServer;
 
 export const REPLACED = 'webrtc_owner_replaced_by_new_broadcast';
 export const ENDED_BY_OWNER = 'ended_by_owner';
+export const FAILED = 'failed';
 
 export type Broadcast = {
   id: string;
@@ -179,6 +180,11 @@ export const createBroadcasts = ({ createMediaServer, tell, onLive }: Given) => 
         (broadcast) => broadcast.signInId === signInId && isRunning(broadcast) && broadcast.startedAt !== undefined,
       ),
     end,
+    /** The owner ends the show of a broadcast that has broken off. */
+    endShow: (id: string): void => {
+      const broadcast = broadcasts.get(id);
+      if (broadcast && broadcast.endReason !== REPLACED) change(broadcast, { endReason: ENDED_BY_OWNER });
+    },
     setDestinations: (broadcast: Broadcast, given: Destination[]): Broadcast => {
       const destinations = given.map((one): Destination => {
         const known = broadcast.destinations.find((other) => other.destinationId === one.destinationId);

@@ -47,6 +47,7 @@ const setUp = () => {
       onTokenRefused: () => {},
       storage,
     });
+    studio.world.checkAccounts = destinations.refreshPlatformAccounts;
     await studio.pass();
     const idOf = (name: string) => {
       const isMeant = (one: { name: string; externalId?: string }) => one.name === name || one.externalId === name;
@@ -166,6 +167,19 @@ test('GO VERO right after the start: what is selected joins as soon as the accou
   await studio.readAccounts();
   await studio.pass(20_000);
   expect(studio.receivers()).toEqual(ALL);
+  studio.close();
+});
+
+test('Studio was open while YouTube ended the connection: GO VERO is refused once, and then goes to the others', async () => {
+  const { world, launch } = setUp();
+  await prepare(launch);
+  const studio = await launch();
+  await studio.readAccounts();
+  without(youtube)(world);
+  studio.toggleVero();
+  await studio.answer('ingest', { message: 'Harbour Nights is not among your connected accounts.', status: 400 });
+  await studio.goOnAir();
+  expect(studio.sentTo()).toEqual(['Hall', 'page by f1']);
   studio.close();
 });
 

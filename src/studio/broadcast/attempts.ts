@@ -25,10 +25,12 @@ export const createAttempts = (access: StudioAccess) => {
   const { store, machine, host, addLog } = access;
   let running: { attempt: Attempt; end: RunningAttempt['end'] } | undefined;
   let goodbye: Promise<unknown> = Promise.resolve();
+  /** The last session that has failed. If the operator then ends its show, the service must learn of that, too. */
+  let failedStreamId = '';
 
   /** The answer does not matter: a service that misses this call notices that no picture arrives. */
-  const abandon = (streamId: string) => {
-    host.endOwnedStream?.({ ...signedBy(access), streamId }).catch(() => {});
+  const abandon = (streamId: string, hasFailed = false) => {
+    host.endOwnedStream?.({ ...signedBy(access), streamId, hasFailed }).catch(() => {});
   };
   const streamStop = () =>
     host.stop?.().catch((failure) => addLog(`[stream] local cleanup reported an error. ${messageOf(failure)}`));
@@ -51,11 +53,14 @@ export const createAttempts = (access: StudioAccess) => {
       running = undefined;
       ended?.end(new Error(('reason' in action && action.reason) || 'stopped'));
       if (ended) {
-        const { publisher, streamId } = ended.attempt;
+        const { publisher } = ended.attempt;
         if (publisher) goodbye = within(GOODBYE_WITHIN_MS, publisher.stop());
-        if (streamId && !isEndedAtService) abandon(streamId);
         streamStop();
       }
+      const hasFailed = action.type === 'FAILED';
+      const streamId = ended?.attempt.streamId || (hasFailed ? '' : failedStreamId);
+      if (streamId && !isEndedAtService) abandon(streamId, hasFailed);
+      if (streamId) failedStreamId = hasFailed ? streamId : '';
       machine.dispatch(action);
       patch(store, { ...initialVeroState(store.getState()), ...(action.type === 'STOPPED' && NO_DESTINATIONS) });
     },

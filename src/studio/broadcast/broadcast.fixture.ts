@@ -46,6 +46,8 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
     requested: undefined as OwnerIngestRequest | undefined,
     /** Broadcasts whose end was requested. */
     ended: [] as string[],
+    /** Those of them that have failed, as the service was told. */
+    failed: [] as string[],
     publishers: new Set<PublisherRequest>(),
     sockets: new Set<VeroStreamSocketHandlers>(),
     activeVero: { streamId: '', destinations: [] as object[] },
@@ -55,6 +57,7 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
     isSending: true,
     refusesChanges: false,
     askedForDestination: 0,
+    checkAccounts: () => {},
     endedShows: 0,
     isAnswered: true,
     log: [] as string[],
@@ -86,8 +89,9 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
       world.opened.push(`stream-${world.opened.length + 1}`);
       return { ok: true, streamId: world.opened.at(-1), ingest: {} };
     },
-    endOwnedStream: async ({ streamId }: { streamId: string }) => {
+    endOwnedStream: async ({ streamId = '', hasFailed }) => {
       world.ended.push(streamId);
+      if (hasFailed) world.failed.push(streamId);
       const refusal = await ask('end');
       return { ok: !refusal, ...refusal };
     },
@@ -134,6 +138,7 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
     askForDestination: () => {
       world.askedForDestination += 1;
     },
+    checkAccounts: () => world.checkAccounts(),
     hearAudience: () => {},
     onFreshStart: () => {},
     onShowEnded: () => {

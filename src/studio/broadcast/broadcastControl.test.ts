@@ -188,10 +188,12 @@ describe('going off air', () => {
     expect(studio.state()).toMatchObject({ isVero: true, veroStreamId: 'stream-2' });
   });
 
-  test('ending a show during a recovery also ends it for guests; cancelling a start does not', async () => {
+  test('ending a show during a recovery also ends it for guests and at the service; cancelling a start does not', async () => {
     const studio = await onAir();
     await lose(studio);
+    expect([studio.world.ended, studio.world.failed]).toEqual([['stream-1'], ['stream-1']]);
     await studio.endVero();
+    expect([studio.world.ended, studio.world.failed]).toEqual([['stream-1', 'stream-1'], ['stream-1']]);
     expect([isBroadcasting(studio.state()), studio.world.endedShows]).toEqual([false, 1]);
     studio.toggleVero();
     await studio.answer('ingest');

@@ -26,6 +26,8 @@ type Given = {
   connectSocket: (address: VeroStreamAddress, handlers: VeroStreamSocketHandlers) => () => void;
   hearAudience: (payload: unknown) => void;
   askForDestination: () => void;
+  /** Reads the connected accounts again, and leaves out those that have ended. */
+  checkAccounts: () => void;
   /** The operator starts a new broadcast. A recovery does not call this. */
   onFreshStart: () => void;
   /** The operator has ended a show that was on air or recovering. The service may not know it yet. */
@@ -135,6 +137,8 @@ export const createBroadcastControl = (given: Given) => {
   const start = async (reason: 'go-live' | 'restart') => {
     const outcome = await goVero(reason);
     if (outcome.kind === 'vero' || !outcome.notice) return;
+    // Studio may have been open since last week, and the service refuses an account that has ended since.
+    if (outcome.kind === 'failed') given.checkAccounts();
     const { title, text } = outcome.notice;
     notices.showNoticeModal({ title, text: withoutStreamKeys(text, store.getState().destinations) });
   };
@@ -145,8 +149,9 @@ export const createBroadcastControl = (given: Given) => {
   };
   const stop = () => {
     patch(store, { veroEndReason: USER_STOPPED });
+    const isRunning = attempts.current() !== undefined || isOnAirOrComingBack();
     recovery.userStopRequested();
-    if (attempts.current()) ending.finish({ isEndedAtService: false });
+    if (isRunning) ending.finish({ isEndedAtService: false });
     else patch(store, { ...initialVeroState(store.getState()), ...NO_DESTINATIONS });
   };
   /** Cancelling a start does not end the show: guests may be waiting for it. */

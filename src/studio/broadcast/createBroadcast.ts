@@ -29,7 +29,7 @@ type Given = Pick<StudioAccess, 'store' | 'session' | 'notices' | 'addLog'> & {
   /** The sources that deliver a picture, by id. */
   captured: () => Readonly<Record<string, unknown>>;
   sound: Pick<ProgramOutput, 'tapMaster' | 'carriesSound'>;
-  destinations: Pick<Destinations, 'askForDestination'>;
+  destinations: Pick<Destinations, 'askForDestination' | 'refreshPlatformAccounts'>;
   chat: Pick<Chat, 'begin' | 'receive'>;
   clearLogs: () => void;
   /** The show is over, also for guests. */
@@ -70,6 +70,7 @@ export const createBroadcast = ({
     connectSocket: (address, handlers) => connectVeroStreamSocket(serverUrlMedia, address, handlers),
     hearAudience: chat.receive,
     askForDestination: destinations.askForDestination,
+    checkAccounts: destinations.refreshPlatformAccounts,
     onShowEnded,
     onFreshStart: () => {
       clearLogs();

@@ -6,25 +6,27 @@ import type { StudioState } from './state';
 /** A projector that nobody needs any more may go dark. */
 const PROJECTS_FOR_MS = 2 * 60 * 60 * 1000;
 /** Somebody is at the computer. */
-export const PRESSES = ['pointerdown', 'keydown'] as const;
+const PRESSES = ['pointerdown', 'keydown'] as const;
 
 const fillsDisplay = ({ windows }: StudioWindowRegistry): boolean => windows.some(({ mode }) => mode === 'fullscreen');
 
-/** The Studio windows beside the main one. */
-type Beside = {
+type Windows = {
   registry: Readable<StudioWindowRegistry>;
-  /** The number of presses in them. */
+  /** The number of presses in all Studio windows. */
   presses: Readable<number>;
+  notePress: () => void;
 };
 
 /**
  * Keeps the displays on while the Studio is at work, even if nobody touches the computer. A dark display would hide the
  * speaker's text and a shared screen, and a locked one would keep the operator from TAKE. They also stay on while a
  * window fills a display, which the audience sees before the show, until two hours after the last press.
+ *
+ * Every Studio window calls this: a browser listens only to pages that are visible, and each window may be minimized.
  */
 export const keepDisplaysOn = (
   store: Readable<StudioState>,
-  { registry, presses }: Beside,
+  { registry, presses, notePress }: Windows,
   { navigator, document }: Pick<Window, 'navigator' | 'document'>,
 ) => {
   let lock: Promise<WakeLockSentinel | undefined> | undefined;
@@ -49,15 +51,15 @@ export const keepDisplaysOn = (
     isLeftAlone = isLeft;
     follow();
   };
-  const notePress = () => {
+  const startAgain = () => {
     clearTimeout(leaving);
     leaving = setTimeout(setLeftAlone, PROJECTS_FOR_MS, true);
     setLeftAlone(false);
   };
 
-  notePress();
+  startAgain();
   follow();
-  const stops = [watch(store, isAtWork, follow), watch(registry, fillsDisplay, follow), presses.subscribe(notePress)];
+  const stops = [watch(store, isAtWork, follow), watch(registry, fillsDisplay, follow), presses.subscribe(startAgain)];
   document.addEventListener('visibilitychange', followAgain);
   for (const press of PRESSES) document.addEventListener(press, notePress, true);
   return () => {

@@ -8,6 +8,7 @@ import { useDestinations } from '../createDestinations';
 import { PlatformHelp } from '../platforms/PlatformHelp';
 import { hasDuplicateStream, type RtmpDraft, validateRtmpDestination } from '../records/rtmp';
 import { isSelected } from '../records/selection';
+import { setupOfSaved } from '../savedRtmp';
 import { ConnectionTest, type Probe } from './ConnectionTest';
 import { FeaturePage } from './FeaturePage';
 import { PlatformConnectionStatus } from './PlatformConnectionStatus';
@@ -81,8 +82,13 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
   const { probe, forget, test } = useProbe();
   const keyField = useRef<HTMLDivElement>(null);
   const saved = useSavedRtmp(platform);
-  const [isKept, setKept] = useState(false);
-  const [editedSavedId, setEditedSavedId] = useState('');
+  const edited = destinations.find(({ id }) => id === editingId);
+  // However the form was opened, a corrected key also replaces the saved one, or the next launch would use that again.
+  const savedCopy = saved.items.find((item) => edited && setupOfSaved(destinations, item) === edited);
+  const [pressedSavedId, setPressedSavedId] = useState('');
+  const editedSavedId = pressedSavedId || (savedCopy?.id ?? '');
+  const [keepsKey, setKeepsKey] = useState<boolean>();
+  const isKept = (keepsKey ?? editedSavedId !== '') && saved.canEncrypt === true;
 
   const isValid = validateRtmpDestination(draft).ok && (platform === 'rtmp' || hasAccount);
   const needsOnlyKey = editingId !== null && !draft.streamKey;
@@ -98,13 +104,12 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
       setError('A destination with this server and stream key is already in your list.');
       return;
     }
-    const edited = destinations.find(({ id }) => id === editingId);
     if (edited) {
       actions.updateRtmpDestination();
       // It was off only because its key was not kept after the last launch.
       if (!edited.streamKey && !isSelected(edited)) actions.toggleDestination(edited.id);
     } else actions.addRtmpDestination();
-    if (isKept && saved.canEncrypt) actions.keepRtmpDestination(platform, draft, editedSavedId);
+    if (isKept) actions.keepRtmpDestination(platform, draft, editedSavedId);
     closeBroadcastHub();
   };
   const focusKey = () => keyField.current?.querySelector('input')?.focus();
@@ -113,8 +118,8 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
     forget();
     setError('');
     if (!actions.beginEditRtmpDestination(destination.id)) return;
-    setEditedSavedId('');
-    setKept(false);
+    setPressedSavedId('');
+    setKeepsKey(undefined);
     focusKey();
   };
 
@@ -128,12 +133,12 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
     if (reason === undefined) return;
     forget();
     setError(reason);
-    setKept(true);
-    setEditedSavedId(item.id);
+    setKeepsKey(undefined);
+    setPressedSavedId(item.id);
     focusKey();
   };
   const deleteSaved = async ({ id }: SavedRtmpItem) => {
-    if (id === editedSavedId) setEditedSavedId('');
+    if (id === pressedSavedId) setPressedSavedId('');
     await window.varnelo?.savedRtmp?.remove?.(id).catch(() => {});
     saved.refresh();
   };
@@ -189,9 +194,9 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
           <div>
             <Checkbox
               label={editedSavedId ? 'Keep this saved destination up to date' : SAVE_KEY}
-              isChecked={isKept && saved.canEncrypt === true}
+              isChecked={isKept}
               isDisabled={!saved.canEncrypt}
-              onChange={setKept}
+              onChange={setKeepsKey}
             />
             <p className="note">
               {saved.canEncrypt === false

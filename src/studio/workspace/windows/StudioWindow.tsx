@@ -10,7 +10,14 @@ import {
   PanelErrorBoundary,
   SurfaceBarProvider,
 } from '../../../ui';
-import { isBroadcasting, isOnAir, PRESSES, StudioRuntimeProvider, useStudio } from '../../runtime';
+import {
+  isBroadcasting,
+  isOnAir,
+  keepDisplaysOn,
+  StudioRuntimeProvider,
+  useStudio,
+  useStudioStore,
+} from '../../runtime';
 import { WorkspaceUiProvider } from '../../selection';
 import { usePageKeys } from '../../teleprompter';
 import { ShowNotices } from '../frame/ShowNotices';
@@ -45,9 +52,9 @@ const useShortcuts = (dispatch: SharedStudio['dispatch']) =>
     return () => listening.abort();
   }, [dispatch]);
 
-/** Reports the focus and each press, since working in this window counts as using the Studio. */
-const useWorkReport = () => {
-  const { noteFocus, notePress } = useStudioWindows();
+/** Reports the focus, since working in this window counts as using the Studio. */
+const useFocusReport = () => {
+  const { noteFocus } = useStudioWindows();
   const windowId = useThisWindow().descriptor?.windowId ?? '';
   useEffect(() => {
     const report = () => noteFocus(windowId, document.hasFocus());
@@ -60,12 +67,6 @@ const useWorkReport = () => {
       noteFocus(windowId, false);
     };
   }, [noteFocus, windowId]);
-  useEffect(() => {
-    for (const press of PRESSES) document.addEventListener(press, notePress, true);
-    return () => {
-      for (const press of PRESSES) document.removeEventListener(press, notePress, true);
-    };
-  }, [notePress]);
 };
 
 const ReturnToStudio = () => {
@@ -124,7 +125,10 @@ const WindowFrame = ({ place: { title, bar, menu }, children }: FrameProps) => {
 const Content = ({ row, dispatch }: { row: WindowRow } & Pick<SharedStudio, 'dispatch'>) => {
   useShortcuts(dispatch);
   usePageKeys();
-  useWorkReport();
+  useFocusReport();
+  const store = useStudioStore();
+  const windows = useStudioWindows();
+  useEffect(() => keepDisplaysOn(store, windows, window), [store, windows]);
   const isSending = useStudio(isBroadcasting);
   const Page = 'panel' in row ? isSending && row.onAir : row.content;
   return (

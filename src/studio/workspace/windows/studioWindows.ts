@@ -91,7 +91,7 @@ export const createStudioWindows = ({ store, host, shapeOf, notices }: Given) =>
       else focused.delete(windowId);
     },
     hasFocus: () => focused.size > 0,
-    /** Another Studio window reports a click or a key. */
+    /** A Studio window reports a click or a key. */
     notePress: () => presses.update((count) => count + 1),
     /** Whether earlier windows have been found. */
     isStarted: () => isStarted,
