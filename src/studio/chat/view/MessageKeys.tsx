@@ -13,9 +13,9 @@ export type MessageKeysProps = {
 };
 
 /**
- * Replies to a message, or hides it here and in the picture. Tab passes these keys by, since there are three in each row:
- * the arrow keys of the list lead to them. A
- * hidden message keeps its place while its list stands still, or the next press would hit another one.
+ * Replies to a message, or hides it here and in the picture. There are three in each row, so Tab passes them by, and the
+ * arrow keys lead to them. A hidden message keeps its place while its list stands still, or the next press would hit
+ * another one.
  */
 export const MessageKeys = ({ message, isGone, canReply, onReply }: MessageKeysProps) => {
   const { actions } = useChat();

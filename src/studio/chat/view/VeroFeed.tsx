@@ -10,7 +10,10 @@ import { MessageKeys, type MessageKeysProps } from './MessageKeys';
 import { NewerMessages } from './NewerMessages';
 import { useHeldMessages } from './useHeldMessages';
 
-/** The list stands still for this long after the pointer or the focus has moved on it, so that a press hits the right message. */
+/**
+ * The list stands still for this long after the pointer or the focus has moved on it, so that a press hits the right
+ * message.
+ */
 const STILL_MS = 3000;
 /** More rows than any window shows. In a busy chat, further rows would cost a lot and never be seen. */
 const FOLLOWED = 50;

@@ -20,7 +20,7 @@ export type PanelRestoreAnchor = {
   edge: DropEdge;
   beforePanelId?: PanelId;
   weight?: number;
-  /** The split that has gone with the panel. It comes back as the same one, or its monitors would lose their fitted height. */
+  /** The split that has gone with the panel. Its monitors keep their fitted height only if the same one comes back. */
   splitId?: string;
 };
 
