@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { runtimeOf } from './harness/program';
 import { signIn, signOut, startSignedIn } from './harness/signedIn';
 import { addText } from './harness/sources';
 import { type Computer, eventually, type Studio, test } from './harness/studio';
@@ -200,4 +201,22 @@ test('a source is copied, cut and pasted with the usual keys', async ({ computer
     () => texts.count(),
     (count) => count === 2,
   );
+});
+
+test('on a laptop, no other trouble hides that somebody speaks and nobody hears them', async ({ computer }) => {
+  const { page } = await startSignedIn(computer);
+  await page.setViewportSize({ width: 1366, height: 768 });
+  const trouble = ['Camera Disconnected', 'Recording in another folder', 'The disk will soon be full'];
+  await (await runtimeOf(page)).evaluate(({ store }, titles) => {
+    const noticesBelow = titles.map((title) => ({ title, text: 'What to do about it. '.repeat(4), isInCorner: true }));
+    store.update((state) => ({
+      ...state,
+      noticesBelow,
+      speakingWhileMutedHint: { channel: 'Mic', because: 'muted' },
+    }));
+  }, trouble);
+  const stack = await page.locator('.notices').boundingBox();
+  const key = await page.locator('.notices').getByRole('button', { name: 'Unmute' }).boundingBox();
+  expect(key?.y).toBeGreaterThan(stack?.y ?? 0);
+  expect((key?.y ?? 0) + (key?.height ?? 0)).toBeLessThan((stack?.y ?? 0) + (stack?.height ?? 0));
 });

@@ -77,6 +77,21 @@ test('after a sleep nothing goes on without a press: not the show, not the recor
   expect(studio.world.requested?.destinations).toMatchObject([{ id: 'hall' }, { id: 'web' }]);
 });
 
+test.each([
+  // Without a reason the start has simply failed, and the show is recorded.
+  { what: 'the network is not back yet', code: undefined, veroEndReason: '' },
+  { what: 'another Studio has the show', code: 'VERO_OPEN_ON_ANOTHER_DEVICE' },
+])('a show is restarted after a sleep, but $what', async ({ what, code, veroEndReason = code }) => {
+  const studio = setUp('desktop');
+  await studio.goOnAir();
+  studio.wake(120_000);
+  studio.world.prompt.add('delete');
+  studio.restartBroadcast();
+  await studio.pass(2000);
+  await studio.answer('ingest', { message: what, code });
+  expect(studio.state()).toMatchObject({ isStartingVero: false, veroEndReason });
+});
+
 test.each<[string, Partial<StudioState>, string[]]>([
   [
     'a guest elsewhere has left, and is muted',

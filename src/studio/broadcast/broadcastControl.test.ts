@@ -75,6 +75,15 @@ describe('going on air', () => {
     });
   });
 
+  test('the notice about a start that has failed goes with the next start, also from the corner', async () => {
+    const studio = createTestBroadcast({ isRecordingLocal: true });
+    studio.toggleVero();
+    await studio.answer('ingest', { message: 'No.' });
+    expect(studio.state().noticeModal).toMatchObject({ title: 'Vero Stream Failed', isInCorner: true });
+    await studio.goOnAir();
+    expect(studio.state()).toMatchObject({ isVero: true, noticeModal: null });
+  });
+
   test('a failure that the service reports during the start is shown once', async () => {
     const studio = createTestBroadcast();
     studio.toggleVero();

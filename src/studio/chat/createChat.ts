@@ -44,6 +44,11 @@ export const createChat = ({ store, bridge, guestRoom, program, canvas, ...given
    * line, the next private message would go to the viewers.
    */
   const room = createStore<'vero' | 'backstage'>('vero');
+  /** The production in which there were guests last. */
+  let visited: string | undefined;
+  const noteGuests = () => {
+    if (hasContributors(store.getState())) visited = guestRoom.productionId();
+  };
 
   const isNew = (item: ChatItem): boolean => {
     const key = chatItemKey(item);
@@ -106,6 +111,9 @@ export const createChat = ({ store, bridge, guestRoom, program, canvas, ...given
     if (viewCount !== state.viewCount) patch(store, withViewers(state, viewCount, Date.now()));
   });
 
+  const stopNotingGuests = watchFields(store, ['relays'], noteGuests);
+  noteGuests();
+
   // Add a last sample when the broadcast ends: the viewers watched until now, even if their number did not change.
   const stopAwaitingEnd = watch(
     store,
@@ -134,8 +142,9 @@ export const createChat = ({ store, bridge, guestRoom, program, canvas, ...given
     },
     /** Empties the chat for a new broadcast. A recovery does not call this. */
     begin: () => {
-      // The last show's guests are gone. In an open production, one who has lost their line may still come back.
-      if (!guestRoom.productionId() && !hasContributors(store.getState())) room.update(() => 'vero');
+      noteGuests();
+      // The last show's guests are gone. In their own production, one who has lost their line may still come back.
+      if (guestRoom.productionId() !== visited) room.update(() => 'vero');
       gathered = [];
       known = new Set();
       awaited.clear();
@@ -172,6 +181,7 @@ export const createChat = ({ store, bridge, guestRoom, program, canvas, ...given
       clearTimeout(timer);
       forwarder.dispose();
       stopFollowing();
+      stopNotingGuests();
       stopAwaitingEnd();
     },
   };

@@ -2,7 +2,8 @@ import { TriangleAlert } from 'lucide-react';
 import { Button, Notice } from '../../../ui';
 import { isCompositionEmpty } from '../../composition';
 import { useProgram } from '../../program';
-import { useOpenMatters, useStore, useStudio } from '../../runtime';
+import { type StudioState, useOpenMatters, useStore, useStudio } from '../../runtime';
+import { MASTER_CHANNEL } from '../../sound';
 import { useIsOnlyRecorded } from './useIsOnlyRecorded';
 
 /** With two screens, Vero stays empty until the operator presses TAKE. */
@@ -12,16 +13,17 @@ export const useIsVeroEmpty = (): boolean => {
   return isEmpty && takesByHand;
 };
 
+/** In a closed session, with Vero muted, an empty scene is meant, and TAKE would show the people on Preview. */
+export const isTakeMissing = (state: StudioState): boolean =>
+  (state.isVero || state.isRecordingLocal) && !isCompositionEmpty(state) && !state.channels[MASTER_CHANNEL]?.muted;
+
 /** For an operator who sees a picture on Preview and has not noticed that Vero is empty. */
 export const EmptyVeroAlert = () => {
   const isEmpty = useIsVeroEmpty();
-  const isPreviewEmpty = useStudio(isCompositionEmpty);
-  const isVero = useStudio((state) => state.isVero);
-  const isRecording = useStudio((state) => state.isRecordingLocal);
+  const isMissing = useStudio(isTakeMissing);
   const isOnlyRecorded = useIsOnlyRecorded();
   const { takeProgram } = useProgram().actions;
-  const isWrong = isEmpty && !isPreviewEmpty && (isVero || isRecording);
-  const { open, close } = useOpenMatters('empty-vero', isWrong ? ['empty'] : []);
+  const { open, close } = useOpenMatters('empty-vero', isEmpty && isMissing ? ['empty'] : []);
   if (open.length === 0) return null;
   return (
     <Notice

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { cloneComposition, defaultTextStyle, type RemoteSource, type ScreenSource } from '../../composition';
 import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
-import { namesForTake } from './NotOnVero';
+import { mayBeHeard, namesForTake } from './NotOnVero';
 
 const place = { x: 0, y: 0, w: 960, h: 540, visible: true, enabled: true };
 const closed = { channels: { Master: { gain: 75, muted: true } } };
@@ -19,6 +19,18 @@ test.each<[when: string, more: Partial<StudioState>, names: string]>([
   const onAir = { sceneId: 'break', composition: { ...cloneComposition(state), imageLayers } };
   const eva = { id: 'eva', relayId: 'eva', name: 'Eva', ...place } as RemoteSource;
   expect(namesForTake({ ...state, imageLayers, remoteSources: [eva], ...more }, onAir, 'guests')).toBe(names);
+});
+
+test.each([
+  ['has come for the first time', false, ['guest:ada']],
+  ['was in the picture before her line failed', true, ['master', 'guest:ada']],
+])('viewers may hear a guest on Preview who %s: %s', (_who, isHeard, sends) => {
+  const state = createDefaultStudioState(null);
+  const relays = [{ id: 'eva', name: 'Eva', audioChannelName: 'Eva Audio' } as StudioState['relays'][number]];
+  const eva = { id: 'eva', relayId: 'eva', name: 'Eva', ...place } as RemoteSource;
+  const channels = { 'Eva Audio': { gain: 75, muted: false, sends } };
+  const onAir = { composition: cloneComposition(state) };
+  expect(mayBeHeard({ ...state, relays, channels, remoteSources: [eva] }, onAir)).toBe(isHeard);
 });
 
 const camera = { ...place, id: 'camera', name: 'Camera 1', deviceId: 'a' };

@@ -5,7 +5,7 @@ import { useCapture } from '../../capture';
 import { type CanvasSource, type Composition, isCompositionEmpty, type ScreenSource } from '../../composition';
 import { isGuestLayer, leftOnVero, newToVero, type OnAir, type TakesLearned, useProgram } from '../../program';
 import { isCanvasOnVero, type StudioState, useOpenMatters, useStore, useStudio } from '../../runtime';
-import { MASTER_CHANNEL } from '../../sound';
+import { MASTER_CHANNEL, whyUnheard } from '../../sound';
 import { useIsOnlyRecorded } from './useIsOnlyRecorded';
 
 /** After so many TAKEs that changed what viewers see, the operator knows what TAKE is for. */
@@ -42,6 +42,15 @@ export const namesForTake = (state: StudioState, shown: Shown, kind: Kind): stri
   return differences(kind, state, shown).join('\n');
 };
 
+/** Viewers hear whoever was in the picture before: a guest who comes back is heard as soon as they are let in. */
+export const mayBeHeard = (state: StudioState, { composition }: Pick<Shown, 'composition'>): boolean => {
+  const { channels, relays } = state;
+  return newToVero(state, composition).some((layer) => {
+    const channel = relays.find(({ id }) => 'relayId' in layer && id === layer.relayId)?.audioChannelName;
+    return channel !== undefined && channel in channels && !whyUnheard(channels, channel);
+  });
+};
+
 type WaitingProps = { kind: Kind; title: (names: string, isOne: boolean) => ReactNode };
 
 const Waiting = ({ kind, title }: WaitingProps) => {
@@ -65,16 +74,21 @@ const Waiting = ({ kind, title }: WaitingProps) => {
   );
 };
 
+const GuestsTitle = ({ names }: { names: string }) => {
+  const isOnlyRecorded = useIsOnlyRecorded();
+  const onAir = useStore(useProgram().onAir, (now) => now);
+  const isHeard = useStudio((state) => mayBeHeard(state, onAir));
+  const who = isOnlyRecorded ? 'Your recording does' : 'Viewers do';
+  return isHeard ? `${who} not see ${names} yet, but may hear them` : `${who} not see or hear ${names} yet`;
+};
+
 /** For a beginner who talks about something that only Preview shows, or believes that something is off the air. */
 export const NotOnVero = () => {
   const isOnlyRecorded = useIsOnlyRecorded();
   return (
     <>
       <Waiting kind="sources" title={(names, isOne) => `${names} ${isOne ? 'is' : 'are'} not on Vero yet`} />
-      <Waiting
-        kind="guests"
-        title={(names) => `${isOnlyRecorded ? 'Your recording does' : 'Viewers do'} not see or hear ${names} yet`}
-      />
+      <Waiting kind="guests" title={(names) => <GuestsTitle names={names} />} />
       <Waiting
         kind="removals"
         title={(names) => `${isOnlyRecorded ? 'Your recording still shows' : 'Viewers still see'} ${names}`}

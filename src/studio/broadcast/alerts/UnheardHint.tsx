@@ -51,7 +51,7 @@ export const UnheardHint = ({ voice, onOpenMixer }: { voice: UnheardVoice; onOpe
     useStudio(({ channels }) => channels),
   );
   return (
-    <Notice icon={MicOff} {...words} onDismiss={() => closeMatters(UNHEARD, [unheardMatter(voice)])}>
+    <Notice icon={MicOff} tally="alert" {...words} onDismiss={() => closeMatters(UNHEARD, [unheardMatter(voice)])}>
       {key ? (
         <Button onClick={() => letBeHeard(voice)}>{key}</Button>
       ) : (

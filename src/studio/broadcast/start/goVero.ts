@@ -78,7 +78,9 @@ type Given = {
 
 /** Starts a broadcast: from the press of GO VERO until the service confirms that the program is on air. */
 export const createGoVero = ({ access, attempts, capabilities, askForDestination, startPublisher, ...tell }: Given) => {
-  const { store, machine, host, addLog } = access;
+  const { store, machine, host, notices, addLog } = access;
+  /** The title of the notice about the last failed start. During a recording, it would stand until it is closed. */
+  let failureTold = '';
 
   const openSession = async (attempt: Attempt, pressed: StudioState, reason: StartReason) => {
     const quality = veroQuality(pressed.quality);
@@ -143,6 +145,7 @@ export const createGoVero = ({ access, attempts, capabilities, askForDestination
       if (reason !== 'recovery-restart') askForDestination();
       return { kind: 'failed', message: 'no destinations' };
     }
+    notices.closeNoticeModal(failureTold);
     tell.onBegin(generation, reason);
     const attempt = attempts.begin(generation);
     machine.dispatch({ type: 'VALIDATED' });
@@ -158,9 +161,10 @@ export const createGoVero = ({ access, attempts, capabilities, askForDestination
       const { kind, notice, logLine } = failure instanceof StartFailure ? failure : unexpected(failure, message);
       attempts.end({ type: 'FAILED', generation, reason: message });
       // The show runs there, and has not failed. One that broke off here stays lost: in the room it goes on.
-      if (kind === 'open-elsewhere' && reason === 'go-live')
+      if (kind === 'open-elsewhere' && !store.getState().veroEndReason)
         patch(store, { veroEndReason: VERO_OPEN_ON_ANOTHER_DEVICE });
       addLog(logLine);
+      failureTold = notice.title;
       return { kind, message, notice };
     }
   };

@@ -16,6 +16,7 @@ vi.mock('react', async (load) => ({
 const openChat = (fields: Partial<StudioState>) => {
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), isVero: true, ...fields });
   const runtime = createRuntime(store);
+  const production = { id: 'this evening' };
   const chat = createChat({
     store,
     bridge: { user: undefined },
@@ -24,7 +25,7 @@ const openChat = (fields: Partial<StudioState>) => {
     notices: { showNoticeModal: () => {} },
     addLog: () => {},
     guestRoom: {
-      productionId: () => '',
+      productionId: () => production.id,
       backstage: createStore({ roomId: '', messages: [] }),
       actions: { sendBackstageMessage: async () => {} },
     },
@@ -40,18 +41,21 @@ const openChat = (fields: Partial<StudioState>) => {
     );
     return /placeholder="([^"]*)"/.exec(page)?.[1];
   };
-  return { store, chat, placeholder };
+  return { store, chat, production, placeholder };
 };
 
 test('when the last guest loses their line, what the host writes next still goes to the guests alone', () => {
   const ana = { id: 'ana', name: 'Ana', sourceType: 'mobile-device', contributionId: 'ana' };
-  const { store, chat, placeholder } = openChat({ relays: [ana as StudioState['relays'][number]] });
+  const { store, chat, production, placeholder } = openChat({ relays: [ana as StudioState['relays'][number]] });
   expect(placeholder()).toBe('Send to everyone watching…');
   chat.room.update(() => 'backstage');
   expect(placeholder()).toBe('Message your guests');
   patch(store, { relays: [] });
   expect(placeholder()).toBe('Message your guests');
-  // A new show without guests. Nobody would read the viewers' messages.
+  chat.begin();
+  expect(placeholder()).toBe('Message your guests');
+  // END VERO has ended their production, and Studio has opened the next one. Nobody would read the viewers' messages.
+  production.id = 'tomorrow';
   chat.begin();
   expect(placeholder()).toBe('Send to everyone watching…');
 });

@@ -358,6 +358,35 @@ test('a guest who comes back after minutes stands where she stood; after the sho
   expect(layers()).toEqual([]);
 });
 
+test.each([
+  { how: 'by an auto-approve link', fields: { admissionStatus: 'approved', autoApproved: true }, mode: {} },
+  {
+    how: 'in a closed session on one screen',
+    fields: {},
+    mode: { studioScreenMode: 'single', channels: { Master: { gain: 75, muted: true } } },
+  },
+] as const)('a guest whose line was away for minutes comes back $how, and stands where she stood', async (given) => {
+  const studio = await openStudio();
+  const { world, guests, store, layers } = studio;
+  const come = async () => {
+    studio.arrive('ada', given.fields);
+    await settle();
+    if (studio.relay('ada')?.admissionStatus === 'pending')
+      await guests.actions.setGuestAdmission('production:ada', 'approved');
+    await settle();
+  };
+  await come();
+  store.update((state) => ({ ...state, isVero: true, ...given.mode }));
+  studio.open('two');
+  world.contributions = [];
+  world.changed('people');
+  await vi.advanceTimersByTimeAsync(120_000);
+  await come();
+  expect(layers()).toEqual(['ada hidden']);
+  studio.open('one');
+  expect(layers()).toEqual(['ada shown']);
+});
+
 test('the question about a guest who comes back knows whether the open scene will show her', async () => {
   const studio = await openStudio();
   const { guests, world, store } = studio;

@@ -58,21 +58,26 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     store.update((state) => hideGuestInScenes(state, relayId, isByHand));
     takeOffAir([relayId]);
   };
-  /** Shows a guest again in the scenes from which `hide` took them, and in the given one. */
-  const bringBack = (relayId: string, sceneId?: string) => {
+  /**
+   * Shows a guest again in the scenes from which `hide` took them, and in the given one. `isUnseen`: not on the open
+   * canvas, because viewers see it.
+   */
+  const bringBack = (relayId: string, sceneId?: string, isUnseen = false) => {
     const { hiddenGuests, activeScene } = store.getState();
     const scenes = new Set([...(hiddenGuests[relayId]?.scenes ?? []), ...(sceneId ? [sceneId] : [])]);
+    if (isUnseen) scenes.delete(activeScene);
     if (scenes.has(activeScene)) changeHistory((canvas) => showGuestOn(canvas, relayId, true));
     store.update((state) =>
       [...scenes].reduce((now, id) => showGuestInScene(now, id, relayId, true), withoutHidden(state, [relayId])),
     );
   };
   /** Who comes back later stands where they stood. */
-  const enter = (relayId: string, sceneId: string) => {
+  const enter = (relayId: string, sceneId: string, isUnseen = false) => {
     const { hiddenGuests, activeScene } = store.getState();
     const place = hiddenGuests[relayId];
     if (place?.isByHand) return;
-    if (place && place.scenes.length > 0) return bringBack(relayId);
+    if (place && place.scenes.length > 0) return bringBack(relayId, undefined, isUnseen);
+    if (isUnseen) return;
     if (sceneId === activeScene) changeHistory((canvas) => enterGuestOn(canvas, relayId));
     store.update((state) => enterGuestInScene(withoutHidden(state, [relayId]), sceneId, relayId));
   };

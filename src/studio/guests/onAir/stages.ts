@@ -160,11 +160,10 @@ export const createStages = (given: Given) => {
     entering.delete(relay.id);
     // In a webinar, the stage places them.
     if (system === 'varbinar') return;
-    // Viewers see this canvas without a TAKE.
-    if (isUnseen && isSeenAtOnce()) return;
-    if (isOnAir(store.getState()) && isSeenAtOnce() && performance.now() - letInAt > ENTERS_WITHIN_MS)
-      return addLog(`[remote] ${guestNameOf(relay)} has turned on their camera - off the canvas until shown.`);
-    places.enter(relay.id, sceneId);
+    const isLate = isOnAir(store.getState()) && performance.now() - letInAt > ENTERS_WITHIN_MS;
+    if (isLate && !isUnseen && isSeenAtOnce())
+      addLog(`[remote] ${guestNameOf(relay)} has turned on their camera - off the canvas until shown.`);
+    places.enter(relay.id, sceneId, (isUnseen || isLate) && isSeenAtOnce());
   };
 
   /**
@@ -181,12 +180,15 @@ export const createStages = (given: Given) => {
     if (!autoApproved && !(wasWaiting && leadsProduction(state))) return;
     // Returns a group only the first time.
     const group = groups.welcome(guestBusId(contributionId), ownerDevice);
-    if (!group && !wasWaiting) return;
+    // Their line was away for more than a minute, and some scenes showed them.
+    const { scenes = [], isByHand = false } = state.hiddenGuests[id] ?? {};
+    const isBack = scenes.length > 0 && !isByHand && !entering.has(id);
+    if (!group && !wasWaiting && !isBack) return;
     awaitEntry(id, state, true);
-    if (!autoApproved) return;
+    if (!autoApproved || !group) return;
     const elsewhere = isSeenAtOnce() ? 'off the canvas until shown' : 'in Preview';
     const place = isGuestShown(state, id) ? 'on the stage' : elsewhere;
-    addLog(`[remote] ${guestNameOf(relay)} came in on an auto-approve link - ${place}, heard in ${group?.label}.`);
+    addLog(`[remote] ${guestNameOf(relay)} came in on an auto-approve link - ${place}, heard in ${group.label}.`);
   };
 
   const isInside = (relay: RelayRecord | undefined): relay is RelayRecord =>

@@ -61,19 +61,21 @@ export const ShowNotices = ({ isAlone = false }: { isAlone?: boolean }) => {
   return (
     <>
       <GapNotice />
-      <RecoveryBanner />
-      <UnreachedRoomNotice />
       <StreamWarning />
       <EmptyVeroAlert />
       <NotOnVero />
       <LostWindowNotice />
-      <SilentVeroBanner onOpenMixer={() => openSurface('operations-audio-mixer')} />
       <SoloNotice />
       <UnheardGuests />
-      <VeroFailureNotice isAlone={isAlone} />
       <CornerNotices isAlone={isAlone} />
       <CameraOffNotice />
       <BackstageNotice isAlone={isAlone} />
+      {/* The end of the stack is in view. The show is lost, or somebody speaks and nobody hears them: no other trouble
+          hides that. */}
+      <VeroFailureNotice isAlone={isAlone} />
+      <RecoveryBanner />
+      <UnreachedRoomNotice />
+      <SilentVeroBanner onOpenMixer={() => openSurface('operations-audio-mixer')} />
       <JoinRequest />
       <ShareRequest />
       <TimesUpNotice />

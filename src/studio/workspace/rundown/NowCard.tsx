@@ -45,7 +45,6 @@ export const NowCard = () => {
   const plannedSec = useStudio(({ scenes }) => scenes.find(({ id }) => id === sceneId)?.durationSec);
   const isLive = useStudio(isOnAir) && isTaken;
   const isRunning = isStopwatchRunning(stopwatch);
-  const waitsFor = useStudio(({ studioScreenMode }) => (studioScreenMode === 'studio' ? 'TAKE' : 'your press'));
 
   const read = () => readSceneTime(sceneClock.elapsedMs(), plannedSec);
   const readWords = () => {
@@ -53,8 +52,8 @@ export const NowCard = () => {
     if (!isRunning) words.push('paused');
     const showMs = sceneClock.showMs();
     if (showMs !== null) words.push(`show ${formatClock(showMs)}`);
-    const waiting = sceneClock.waitingScene();
-    if (waiting) words.push(`“${waiting}” waits for ${waitsFor}`);
+    const waiting = sceneClock.waitingWords();
+    if (waiting) words.push(waiting);
     return words.join(' · ');
   };
   // Renders again only when this changes.

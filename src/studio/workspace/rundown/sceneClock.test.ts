@@ -254,7 +254,7 @@ test('while the operator prepares another scene, the next one starts on Vero onl
 });
 
 test.each([
-  ['cameraSources', ['cut a'], 'b'],
+  ['cameraSources', ['cut a'], '“b” waits for you to open it'],
   ['imageLayers', ['cut a', 'fade b'], undefined],
 ] as const)('while Vero is muted, a scene with %s brings %j', async (list, taken, waiting) => {
   const show = productionWith();
@@ -267,10 +267,10 @@ test.each([
   show.takeProgram();
   show.toggleSceneClock();
   await show.pass(6);
-  expect([show.taken, show.clock.waitingScene()]).toEqual([taken, waiting]);
+  expect([show.taken, show.clock.waitingWords()]).toEqual([taken, waiting]);
 });
 
-test('a scene that was held back still waits for TAKE when Vero is no longer muted', async () => {
+test('a scene that was held back still waits when Vero is no longer muted, for TAKE only once it is on Preview', async () => {
   const show = productionWith();
   const mute = (muted: boolean) =>
     patch(show.store, { channels: { ...show.store.getState().channels, Master: { gain: 75, muted } } });
@@ -280,10 +280,11 @@ test('a scene that was held back still waits for TAKE when Vero is no longer mut
   await show.pass(6);
   mute(false);
   await show.pass(60);
-  expect([show.taken, show.clock.waitingScene()]).toEqual([['cut a'], 'b']);
+  expect([show.taken, show.clock.waitingWords()]).toEqual([['cut a'], '“b” waits for you to open it']);
   show.setActiveScene('b');
+  expect(show.clock.waitingWords()).toBe('“b” waits for TAKE');
   show.takeProgram();
-  expect(show.clock.waitingScene()).toBeUndefined();
+  expect(show.clock.waitingWords()).toBeUndefined();
 });
 
 test('no scene starts by itself while the operator drags a layer', async () => {

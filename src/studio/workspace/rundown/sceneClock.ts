@@ -225,11 +225,15 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
     state: clock,
     /** Other windows must call this, since `performance.now()` differs between windows. */
     showMs,
-    /** The name of the next scene, if it is due and no longer starts by itself. */
-    waitingScene: (): string | undefined => {
+    /** If the next scene is due and no longer starts by itself: which one it is, and what brings it on Vero. */
+    waitingWords: (): string | undefined => {
       const { isAuto, isTaken, stopwatch } = clock.getState();
+      const state = store.getState();
       const isDue = isAuto && isTaken && isStopwatchRunning(stopwatch) && endedSec !== undefined;
-      return isDue ? nextIn(store.getState().scenes)?.name : undefined;
+      const next = isDue ? nextIn(state.scenes) : undefined;
+      // TAKE would bring what is on Preview.
+      const step = next?.id === state.activeScene ? 'TAKE' : 'you to open it';
+      return next && `“${next.name}” waits for ${step}`;
     },
     elapsedMs: () => stopwatchElapsed(clock.getState().stopwatch, performance.now()),
     moment: (): Moment['clock'] => {
