@@ -1,4 +1,5 @@
-import { spawn } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { cleanEnvironment } from './harness/cleanEnvironment';
@@ -21,7 +22,7 @@ import {
   strip,
   switchToMusicMode,
 } from './harness/sound';
-import { SPEAKERS } from './harness/soundServer';
+import { RECORDED_RATE, SPEAKERS } from './harness/soundServer';
 import { type Computer, eventually, test } from './harness/studio';
 
 const isShown = (page: Page, name: string) =>
@@ -240,4 +241,35 @@ test('without a sound server the Studio says what is missing, and a broadcast ge
   await page.getByRole('button', { name: 'Got it' }).click();
   await strip(page, 'Mic').getByText('Source unavailable').waitFor();
   expect(await recordMix(page, 0.5)).toEqual(new Float32Array(24_000));
+});
+
+test('whoever sings to music from the Studio is heard in time with it', async ({ computer }) => {
+  const sound = await computer.startSound();
+  // The singer repeats what the headphones play, without any delay.
+  const singer = ['source_name=Singer', `master=${SPEAKERS}.monitor`];
+  sound.pactl('load-module', 'module-remap-source', ...singer, "source_properties=device.description='Singer'");
+  sound.pactl('set-default-source', 'Singer');
+  const { page } = await startSignedIn(computer);
+  await switchToMusicMode(page);
+  const song = join(computer.home, 'song.wav');
+  const beats = "aevalsrc='0.4*sin(2*PI*1500*t)*lt(mod(t,1),0.005)':s=48000";
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', beats, '-t', '60', song]);
+  await press(page, 'Monitor');
+  await press(page, 'Unmute Mic');
+  const runtime = await runtimeOf(page);
+  await runtime.evaluate(({ actions }, filePath) => actions.addMediaSource({ filePath }), song);
+  await take(page);
+
+  /** How long each beat lasts, with the singer's. */
+  const beatsMs = (samples: Float32Array): number[] => {
+    const loud = [...samples.keys()].filter((at) => Math.abs(samples[at] ?? 0) > 0.02);
+    const ends = loud.filter((at, index) => (loud[index + 1] ?? Number.POSITIVE_INFINITY) - at > RECORDED_RATE / 3);
+    const starts = loud.filter((at, index) => at - (loud[index - 1] ?? Number.NEGATIVE_INFINITY) > RECORDED_RATE / 3);
+    return ends.map((end, index) => Math.round((end - (starts[index] ?? 0)) / (RECORDED_RATE / 1000)));
+  };
+  await eventually(
+    async () => beatsMs(await recordMix(page, 5)).slice(1, -1),
+    (lengths) => lengths.length >= 3 && lengths.every((ms) => ms > 6 && ms < 80),
+    40_000,
+  );
 });

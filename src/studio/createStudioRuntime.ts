@@ -420,6 +420,7 @@ export const createStudioRuntime = ({
       publish: startProgramPublisher,
       accountEvents: accountEventHub,
       storage,
+      windowStorage: window.sessionStorage,
       closeBroadcastHub: destinations.actions.closeBroadcastHub,
       token,
       askForNickname: handle.requestHandle,

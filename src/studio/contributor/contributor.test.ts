@@ -17,8 +17,18 @@ type Told = Partial<ContributionRecord> & { endedReason?: string };
 const refuse = (message: string, status = 409) => ({ ok: false, message, status });
 const TEXT = { id: 't', name: 'Text', content: 'Hello', x: 0, y: 0, w: 10, h: 10, visible: true };
 
+/** What the window keeps over a reload of its page. */
+const createWindowStorage = () => {
+  const items = new Map<string, string>();
+  return {
+    getItem: (key: string) => items.get(key) ?? null,
+    setItem: (key: string, value: string) => void items.set(key, value),
+    removeItem: (key: string) => void items.delete(key),
+  };
+};
+
 /** A Studio that joins other shows. The test controls the service and the media server. */
-const launch = () => {
+const launch = (windowStorage = createWindowStorage()) => {
   const world = {
     asked: [] as string[],
     /** The service's record of Studio's part in the show. */
@@ -60,6 +70,7 @@ const launch = () => {
       },
       removeItem: () => {},
     },
+    windowStorage,
     store,
     dialogs,
     notices: createNotices(store),
@@ -330,6 +341,36 @@ test('the way back into a show stays at hand, and its link can be opened twice',
   expect([studio.session().phase, studio.store.getState().noticeModal]).toEqual(['joining', null]);
   await studio.actions.disconnectProductionContribution();
   expect(studio.session()).toMatchObject({ phase: 'idle', inviteCode: 'ABC123' });
+});
+
+type Launched = ReturnType<typeof launch>;
+const hearsThat = (told: Told) => (studio: Launched) => {
+  studio.world.told = told;
+  return studio.pass(2100);
+};
+test.each<[string, (studio: Launched) => unknown, string]>([
+  ['nothing else happens', () => {}, 'ABC123'],
+  ['the line was away for too long', hearsThat({ status: 'disconnected', endedReason: 'away' }), 'ABC123'],
+  ['the host was away for too long', hearsThat({ status: 'disconnected', endedReason: 'host-gone' }), 'ABC123'],
+  ['the host has removed the guest', hearsThat({ status: 'revoked' }), ''],
+  ['the host has declined', hearsThat({ status: 'disconnected', endedReason: 'declined' }), ''],
+  ['the show has ended', hearsThat({ status: 'disconnected', endedReason: 'production-ended' }), ''],
+  ['the guest has left', ({ actions }) => actions.disconnectProductionContribution(), ''],
+  ['the guest has signed out', ({ dispose }) => dispose(), ''],
+  [
+    'another host has invited them since',
+    async ({ actions }) => {
+      await actions.disconnectProductionContribution();
+      await actions.resolveContributionInvite('XYZ789');
+    },
+    'XYZ789',
+  ],
+])('the way back into a show outlasts a reload of the page: %s', async (_what, happens, inviteCode) => {
+  const storage = createWindowStorage();
+  const studio = launch(storage);
+  await studio.join();
+  await happens(studio);
+  for (const _reload of [1, 2]) expect(launch(storage).session()).toMatchObject({ phase: 'idle', inviteCode });
 });
 
 test('an invitation that could not be read is read again, with or without events', async () => {

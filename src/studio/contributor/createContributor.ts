@@ -26,6 +26,13 @@ import { joinRefusal } from './joinRefusal';
 import type { SendingMeans } from './sending';
 import { patchSession, resetSession } from './session';
 
+/**
+ * The code of the show that Studio joins, for a reload of the page. Whoever was invited by name has no link to come back
+ * by.
+ */
+const INVITE_KEY = 'varnelo:joined-show';
+/** Only a lost line has ended Studio's part, so the same code leads back. */
+const MAY_RETURN: readonly EndReason[] = ['away', 'host-gone'];
 /** After this time, the operator is back in their own workspace even if the service has not answered. */
 const GOODBYE_WITHIN_MS = 2000;
 
@@ -34,6 +41,8 @@ type Given = Pick<InviteNeeds, 'askForNickname'> & {
   bridge: VarNeloBridge;
   accountEvents: AccountEvents;
   storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
+  /** Survives a reload of the page, but not the window. */
+  windowStorage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
   program: Pick<Program, 'onAir' | 'createBroadcastRenderer'>;
   sound: Pick<SendingMeans['output'], 'tapMaster' | 'carriesSound'>;
   feeds: Pick<Feeds, 'sources'>;
@@ -50,7 +59,7 @@ type Given = Pick<InviteNeeds, 'askForNickname'> & {
 
 /** Studio as a guest in another show. */
 export const createContributor = (given: Given) => {
-  const { store, bridge, program, sound, feeds, dialogs, notices, token, addLog } = given;
+  const { store, bridge, program, sound, feeds, dialogs, notices, windowStorage, token, addLog } = given;
   const ask = createProductionCalls({ host: bridge.production, token, onTokenRefused: given.onTokenRefused });
   const { createBroadcastRenderer } = program;
   const output = { createBroadcastRenderer, tapMaster: sound.tapMaster, carriesSound: sound.carriesSound };
@@ -75,8 +84,10 @@ export const createContributor = (given: Given) => {
     // "Join production" then has the way back, also for somebody who was invited by name.
     resetSession(store, isOwnPhone ? {} : { inviteCode });
   };
+  const forgetInvite = () => windowStorage.removeItem(INVITE_KEY);
   const onEnded = (reason: EndReason) => {
     end();
+    if (!MAY_RETURN.includes(reason)) forgetInvite();
     backToOwnShow();
     addLog(`[contributor] the live ended for this guest (${reason}). Back to the own workspace.`);
     notices.showNoticeModal(veroEndedNotice(reason));
@@ -132,6 +143,7 @@ export const createContributor = (given: Given) => {
     const { contributionId } = session();
     if (session().phase === 'disconnecting') return;
     end();
+    forgetInvite();
     if (contributionId) {
       patchSession(store, { phase: 'disconnecting', message: 'Leaving the production.' });
       await within(GOODBYE_WITHIN_MS, sayGoodbye(contributionId));
@@ -165,6 +177,7 @@ export const createContributor = (given: Given) => {
       store,
       ({ contributorSession }) => contributorSession.phase,
       (phase, before) => {
+        if (phase === 'ready' && !session().isOwnPhone) windowStorage.setItem(INVITE_KEY, session().inviteCode);
         if (before === 'joining' && phase !== 'ready') dialogs.closeDialog('join');
         if (phase !== 'joining' || session().isOwnPhone) return;
         patch(store, { settingsOpen: false });
@@ -172,6 +185,8 @@ export const createContributor = (given: Given) => {
       },
     ),
   ];
+
+  patchSession(store, { inviteCode: windowStorage.getItem(INVITE_KEY) ?? '' });
 
   return {
     refusal,
@@ -190,6 +205,7 @@ export const createContributor = (given: Given) => {
       for (const stop of stops) stop?.();
       invitations.dispose();
       end();
+      forgetInvite();
       if (contributionId) void sayGoodbye(contributionId);
     },
   };

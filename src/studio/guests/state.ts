@@ -1,7 +1,7 @@
 import type { CreatedInvite, ListedInvite, PicturePublish, ProductionRecord } from '../../../bridge/guests/production';
 import { textOf } from '../../../bridge/reading';
 import { finiteOr, type UnknownRecord } from '../composition';
-import { type InviteLinks, isWebinarOpen } from '../remote';
+import { type InviteLinks, isWebinarOpen, sharerIdOf } from '../remote';
 import { entriesLike, isHoldingWebinar, type StatePart, type StudioState, textsOf } from '../runtime';
 
 /** The newest link for guests, with everything that the service said about it when it was created. */
@@ -47,7 +47,7 @@ const restoreNotes = (saved: UnknownRecord): Pick<GuestsState, 'metGuests' | 'hi
     metGuests: Object.fromEntries(met),
     hiddenGuests: Object.fromEntries(
       hidden
-        .filter(([id]) => met.some(([other]) => other === id))
+        .filter(([id]) => met.some(([other]) => other === sharerIdOf(id)))
         .map(([id, { scenes, isByHand }]) => [id, { scenes: textsOf(scenes), isByHand: isByHand === true }]),
     ),
   };

@@ -30,9 +30,9 @@ import {
   COMPUTER_SOUND_CHANNEL,
   channelsWithoutSolo,
   GUEST_CHANNEL,
-  isMicLikeChannel,
   MASTER_BUS,
   MASTER_CHANNEL,
+  mayCarryVoices,
   RTMP_CHANNEL,
   restingChannelsOf,
   restoreChannels,
@@ -361,8 +361,7 @@ export const presetToWorkspacePatch = (workspace: UnknownRecord, reading: Readin
 /** A preset may close these, because somebody could be heard who does not expect it. Only the operator opens them. */
 const canOnlyBeClosed = (name: string, channel: StudioAudioChannel): boolean =>
   [MASTER_CHANNEL, RTMP_CHANNEL, COMPUTER_SOUND_CHANNEL].includes(name) ||
-  isMicLikeChannel(name, channel) ||
-  channel.type === 'daw-audio' ||
+  mayCarryVoices(name, channel) ||
   name.startsWith(GUEST_CHANNEL);
 
 const sendsOnAir = (sends: readonly string[] | undefined, isWanted: boolean): string[] => [

@@ -23,6 +23,8 @@ export type StudioAudioChannel = {
   sourceId?: string;
   /** Of an added input, which may come back under another id. */
   deviceLabel?: string;
+  /** The operator's own phone, whose microphone is in the same room. */
+  isOwnPhone?: boolean;
   label?: string;
   connected?: boolean;
   removable?: boolean;
@@ -81,6 +83,10 @@ export const isTalkingBack = (name: string, { onAirWithoutTalkback }: StudioAudi
 /** A channel that somebody in the room speaks or plays into. */
 export const isMicLikeChannel = (name: string, { type }: Pick<StudioAudioChannel, 'type'>): boolean =>
   name === MICROPHONE_CHANNEL || type === 'microphone' || type === 'audio-interface' || type === 'manual-external';
+
+/** Whatever may carry the voices of the people in the room, through a DAW or the operator's own phone, too. */
+export const mayCarryVoices = (name: string, channel: Pick<StudioAudioChannel, 'type' | 'isOwnPhone'>): boolean =>
+  isMicLikeChannel(name, channel) || channel.type === 'daw-audio' || channel.isOwnPhone === true;
 
 export const createMixerChannelRecord = (
   given: Partial<StudioAudioChannel> & { type: ChannelType },

@@ -1,6 +1,6 @@
 import type { StudioState } from '../../runtime';
 import { withHostCamera } from '../../scenes';
-import { type ChannelMap, isMicLikeChannel, withChannelFields } from '../../sound';
+import { type ChannelMap, mayCarryVoices, withChannelFields } from '../../sound';
 
 /** After a longer gap, people may believe that the show is over, so it does not resume by itself. */
 export const RESUMES_WITHIN_MS = 60_000;
@@ -9,7 +9,7 @@ export const MICROPHONES_MUTED = 'Your microphones are muted.';
 
 const muted = (channels: ChannelMap): ChannelMap =>
   Object.entries(channels)
-    .filter(([name, channel]) => isMicLikeChannel(name, channel) || channel.type === 'daw-audio')
+    .filter(([name, channel]) => mayCarryVoices(name, channel))
     .reduce((settled, [name]) => withChannelFields(settled, name, { muted: true }), channels);
 
 /**

@@ -415,9 +415,17 @@ test('the question about a guest who comes back knows whether the open scene wil
   expect([told(), await letIn()]).toEqual([false, ['ada hidden']]);
 });
 
-test('after the rehearsal Studio is closed: in the evening a guest stands where she stood, the next week nobody does', async () => {
+const SLIDES = {
+  sharing: true,
+  sharePreview: { whepPreviewUrl: 'https://media.test/slides', authorization: { token: 't' } },
+};
+
+test('after the rehearsal Studio is closed: in the evening a guest and her slides stand where they stood, the next week nobody does', async () => {
   const rehearsal = await openStudio();
   await rehearsal.letIn('ada');
+  rehearsal.world.contributions = rehearsal.world.contributions.map((one) => ({ ...one, ...SLIDES }));
+  rehearsal.world.changed('people');
+  await settle();
   rehearsal.store.update((state) => ({
     ...state,
     remoteSources: state.remoteSources.map((one) => ({ ...one, x: 7 })),
@@ -436,11 +444,17 @@ test('after the rehearsal Studio is closed: in the evening a guest stands where 
     return { ...show, places: () => show.store.getState().remoteSources.map(({ x, visible }) => [x, visible]) };
   };
   const evening = await openAfter(4);
-  expect(evening.places()).toEqual([[7, false]]);
-  evening.arrive('ada');
+  expect(evening.places()).toEqual([
+    [7, false],
+    [7, false],
+  ]);
+  evening.arrive('ada', SLIDES);
   await vi.advanceTimersByTimeAsync(5000);
   await evening.guests.actions.setGuestAdmission('production:ada', 'approved');
-  expect(evening.places()).toEqual([[7, true]]);
+  expect(evening.places()).toEqual([
+    [7, true],
+    [7, true],
+  ]);
   // Studio was closed on air, which has ended that production.
   expect((await openAfter(1, 'p0')).places()).toEqual([]);
   expect((await openAfter(7 * 24)).places()).toEqual([]);
@@ -455,6 +469,38 @@ test('a guest who says goodbye and leaves just before the end has no place in th
   await studio.guests.endWithBroadcast();
   await vi.advanceTimersByTimeAsync(120_000);
   expect(studio.layers()).toEqual([]);
+});
+
+test('the slides that a guest shares stand where they stood when they are shared again, until the show ends', async () => {
+  const studio = await openStudio();
+  const { world, store, guests } = studio;
+  const share = async (sharing: boolean, ms = 10) => {
+    world.contributions = world.contributions.map((one) => ({ ...one, ...SLIDES, sharing }));
+    world.changed('people');
+    await vi.advanceTimersByTimeAsync(ms);
+  };
+  const slides = () =>
+    store.getState().remoteSources.flatMap(({ name, x, visible }) => (name === 'ada - screen' ? [[x, visible]] : []));
+  await studio.letIn('ada');
+  await share(true);
+  store.update((state) => ({ ...state, remoteSources: state.remoteSources.map((one) => ({ ...one, x: 7 })) }));
+  await share(false, 120_000);
+  expect(slides()).toEqual([[7, false]]);
+
+  // She has lost her line, and shares while she waits to be let in again.
+  world.contributions = [];
+  world.changed('people');
+  await vi.advanceTimersByTimeAsync(120_000);
+  studio.arrive('ada');
+  await share(true);
+  expect(slides()).toEqual([[7, false]]);
+  await guests.actions.setGuestAdmission('production:ada', 'approved');
+  await settle();
+  expect(slides()).toEqual([[7, true]]);
+
+  await share(false, 120_000);
+  await guests.actions.endRemoteProduction();
+  expect(slides()).toEqual([]);
 });
 
 test('taken out of the picture, a guest is in no scene until the same key or the eye brings her back to all', async () => {

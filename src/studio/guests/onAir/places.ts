@@ -1,7 +1,15 @@
 import { type Store, watch, watchFields } from '../../../store';
 import { createAliasSource, designFrameFor } from '../../composition';
 import type { Program } from '../../program';
-import { isGuestGone, type RelayRecord, RTMP_INPUT_ID } from '../../remote';
+import {
+  isAdmitted,
+  isGuestGone,
+  isSharedScreen,
+  type RelayRecord,
+  RTMP_INPUT_ID,
+  shareRelayId,
+  sharerIdOf,
+} from '../../remote';
 import type { StudioState } from '../../runtime';
 import { type Canvas, withLayerInFront, withoutLayer } from '../../scenes';
 import type { GuestList } from '../guestList';
@@ -81,10 +89,12 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     if (sceneId === activeScene) changeHistory((canvas) => enterGuestOn(canvas, relayId));
     store.update((state) => enterGuestInScene(withoutHidden(state, [relayId]), sceneId, relayId));
   };
+  /** The screens that these guests have shared go with them. */
   const drop = (relayIds: readonly string[]) => {
-    for (const id of relayIds) for (const notes of [awaySince, left]) notes.delete(id);
-    store.update((state) => withoutGuests(state, relayIds));
-    takeOffAir(relayIds);
+    const gone = relayIds.flatMap((id) => [id, shareRelayId(id)]);
+    for (const id of gone) for (const notes of [awaySince, left]) notes.delete(id);
+    store.update((state) => withoutGuests(state, gone));
+    takeOffAir(gone);
   };
 
   /** They keep their layers, out of sight, in case they come back. */
@@ -109,8 +119,9 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     const due = performance.now() - PLACE_KEPT_MS;
     const gone = [...awaySince].filter(([id, since]) => isRead && since <= due && !list.find(id)).map(([id]) => id);
     const { metGuests } = store.getState();
-    for (const id of gone.filter((one) => one in metGuests)) giveUpPlace(id);
-    const strangers = gone.filter((id) => !(id in metGuests));
+    const mayComeBack = (id: string) => sharerIdOf(id) in metGuests;
+    for (const id of gone.filter(mayComeBack)) giveUpPlace(id);
+    const strangers = gone.filter((id) => !mayComeBack(id));
     if (strangers.length > 0) drop(strangers);
     waitForAway();
   };
@@ -118,6 +129,13 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     if (awaySince.size === 0 || timer) return;
     const restMs = Math.min(...awaySince.values()) + PLACE_KEPT_MS - performance.now();
     timer = setTimeout(giveUp, Math.max(TRIED_AGAIN_AFTER_MS, Math.ceil(restMs)));
+  };
+
+  /** A guest shares their screen again. Nobody has to let it in. */
+  const isSharedAgain = (relay: RelayRecord) => {
+    const sharer = list.find(sharerIdOf(relay.id));
+    const place = store.getState().hiddenGuests[relay.id];
+    return isSharedScreen(relay) && sharer !== undefined && isAdmitted(sharer) && place?.isByHand === false;
   };
 
   const follow = () => {
@@ -128,6 +146,7 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
       left.delete(id);
       // They were away for so long that they have to ask again, and their tile is still there.
       if (admissionStatus === 'pending' && scenesShowing(store.getState(), id).length > 0) hide(id, false);
+      if (isSharedAgain(relay)) bringBack(id);
     }
     const shown = [...remoteSources, ...layersOnAir()].flatMap(({ relayId }) => relayId ?? []);
     const placed = new Set([...shown, ...absentGuests.map(({ id }) => id)]);

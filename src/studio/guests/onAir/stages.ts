@@ -7,6 +7,7 @@ import {
   isAdmitted,
   isContributor,
   isGuestGone,
+  isScreenRelayId,
   type RelayRecord,
   relayStageLabel,
 } from '../../remote';
@@ -269,7 +270,9 @@ export const createStages = (given: Given) => {
     if (!relay) {
       // For a minute after their line has failed, they have their place.
       if (!visible || list.findAbsent(layer.relayId ?? '')) return toggle();
-      const text = 'If they come back and you approve them, they appear where they were.';
+      const text = isScreenRelayId(layer.relayId ?? '')
+        ? 'It appears where it was when the guest shares a screen again.'
+        : 'If they come back and you approve them, they appear where they were.';
       return notices.showNoticeModal({ title: `${layer.name} is not here`, text });
     }
     if (visible && relay.contributionId && relay.admissionStatus === 'pending') return letIn(relay.id);

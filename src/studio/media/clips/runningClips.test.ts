@@ -84,7 +84,7 @@ const openStudio = (mediaSources: MediaSource[], onVero: MediaSource[] = [], tak
       setTrack: (id, track, how) => void (track ? tracks.set(id, how?.isContinued) : tracks.delete(id)),
     },
     mixer: {
-      channels: { remove: () => {}, forget: () => {} },
+      channels: { remove: () => {}, forget: () => {}, endSoloOf: () => {} },
       inputs: { set: () => {} },
       reconcile: () => {},
     } as unknown as Parameters<typeof createRunningClips>[0]['mixer'],
@@ -322,4 +322,21 @@ test('on a single screen, the clips of all scenes are ready', () => {
   expect(studio.told()).toEqual(['a pauses at 0']);
   patch(studio.store, { studioScreenMode: 'studio' });
   expect(studio.told()).toEqual(['a ends']);
+});
+
+test('on two screens, the clips of the scene after the one on Vero are ready, as "Auto" needs them', () => {
+  const studio = studioWith(clip('a'));
+  const { activeScene } = studio.store.getState();
+  const sceneWith = (id: string, file: string) => {
+    const composition = { ...cloneComposition(studio.store.getState()), mediaSources: [clip(file)] };
+    return { id, name: id, composition, createdAt: 0, updatedAt: 0 };
+  };
+  patch(studio.store, { scenes: [sceneWith(activeScene, 'a'), sceneWith('second', 'b'), sceneWith('third', 'c')] });
+  expect([...studio.opened.keys()]).toEqual(['a']);
+  studio.take();
+  expect([...studio.opened.keys()]).toEqual(['a', 'b']);
+  studio.told();
+  // The operator opens that scene and deletes its clip.
+  patch(studio.store, { activeScene: 'second', mediaSources: [] });
+  expect(studio.told()).toEqual(['b ends']);
 });

@@ -74,6 +74,12 @@ const playableOf = (source: MediaSource): Playable => ({
   settings: normalizeMediaPlaybackSettings(source.settings),
 });
 
+/** The scene that follows the one on Vero, by "Auto" without a press. The canvas itself does not count. */
+const sceneAfter = ({ scenes, activeScene }: StudioState, takenId: string): Composition[] =>
+  scenes.flatMap(({ id, composition }, index) =>
+    scenes[index - 1]?.id === takenId && id !== activeScene ? composition : [],
+  );
+
 /**
  * The clips that play or could play. They follow the state and what is on air, so nothing has to tell them of a change
  * of scene. Positions are kept here and not in the state: in Vero Mode every change of a layer is a TAKE.
@@ -113,8 +119,9 @@ export const createRunningClips = ({
 
   const listUses = () => {
     const edited = store.getState();
-    const withinReach = scenesWithinReach(edited);
-    return listClipUses({ edited, onAir: onAir.getState(), withinReach, keptIds: kept, lastKnown });
+    const taken = onAir.getState();
+    const withinReach = [...scenesWithinReach(edited), ...sceneAfter(edited, taken.sceneId)];
+    return listClipUses({ edited, onAir: taken, withinReach, keptIds: kept, lastKnown });
   };
   const sourceOf = (id: string): MediaSource | undefined => uses.get(id)?.source;
 
@@ -158,8 +165,10 @@ export const createRunningClips = ({
     const before = transportOf(source);
     const { state, seekTo, hide } = reduceMediaPlayback(before, command, playableOf(source));
     const player = players.get(id);
-    if (command.type === 'ended' && !state.playing) ended.add(id);
-    else ended.delete(id);
+    if (command.type === 'ended' && !state.playing) {
+      ended.add(id);
+      channels.endSoloOf(id);
+    } else ended.delete(id);
     note(id, state);
     if (!state.playing) player?.pause(state.positionSec);
     else if (seekTo !== undefined || !before.playing) player?.start(seekTo, due);

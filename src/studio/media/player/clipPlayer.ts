@@ -38,7 +38,7 @@ type Given = PictureEvents & {
 export const createClipPlayer = (given: Given) => {
   const { address, hasPicture, hasSound, onEnded, onError, onNotStarted } = given;
   const picture = hasPicture ? openClipPicture(given) : undefined;
-  const joinGraph = (context: AudioContext) => openLine(context, () => leaveLine());
+  const joinGraph = (context: AudioContext) => openLine(context, hasPicture, () => leaveLine());
   const graph = hasSound ? graphOfSpareDecks() : silentGraph();
   let line = graph && joinGraph(graph);
   /** The clip's worker calls `clockZero` at the same moment, so both get the same time. */
@@ -126,7 +126,10 @@ export const createClipPlayer = (given: Given) => {
       ready = undefined;
     } else if (!isThere) playing.element.currentTime = atSec;
     // Viewers must not hear the place at which it played on Preview.
-    if (due) for (const deck of [playing, waiting]) deck?.halt();
+    if (due) {
+      for (const deck of [playing, waiting]) deck?.halt();
+      line?.empty();
+    }
     if (taken && !taken.isApart && !due) unshownSec = atSec;
     else if (!isThere) showPicture(atSec);
 
@@ -179,10 +182,16 @@ export const createClipPlayer = (given: Given) => {
       line = joinGraph(context);
       for (const deck of [playing, waiting]) deck?.plugInto(line);
     }
-    const { input } = line;
+    const { input, delayed } = line;
     const node = new GainNode(context);
-    input.connect(node);
-    return { node, unplug: () => input.disconnect(node) };
+    delayed.connect(node);
+    const ahead = new GainNode(context);
+    input.connect(ahead);
+    const unplug = () => {
+      delayed.disconnect(node);
+      input.disconnect(ahead);
+    };
+    return { node, ahead, unplug };
   };
 
   return {

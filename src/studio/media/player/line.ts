@@ -1,15 +1,27 @@
 /** A picture takes this much longer than a sound to get from the clip into the program. */
-const SOUND_WAITS_SECONDS = 0.06;
+const FILM_WAITS_SECONDS = 0.06;
+/**
+ * The operator hears a clip at once, and may sing to it. From their headphones through the microphone, their voice takes
+ * this long into the program, so music waits for it. A film cannot wait so long for its sound.
+ */
+const MUSIC_WAITS_SECONDS = 0.22;
 
 /**
  * Carries the sound of a clip's elements into the audio graph. `onClosed`: the graph has ended, and the elements tied
  * to it have stopped.
  */
-export const openLine = (context: AudioContext, onClosed: () => void) => {
-  const input = new DelayNode(context, { delayTime: SOUND_WAITS_SECONDS });
+export const openLine = (context: AudioContext, hasPicture: boolean, onClosed: () => void) => {
+  const input = new GainNode(context);
+  const delayed = new GainNode(context);
+  const openDelay = () => {
+    const delay = new DelayNode(context, { delayTime: hasPicture ? FILM_WAITS_SECONDS : MUSIC_WAITS_SECONDS });
+    input.connect(delay).connect(delayed);
+    return delay;
+  };
+  let delay = openDelay();
   // An element that feeds nothing stops, and the picture with it.
   const pull = new GainNode(context, { gain: 0 });
-  input.connect(pull).connect(context.destination);
+  delayed.connect(pull).connect(context.destination);
   // The graph outlives the clip, and would keep this listener.
   const ending = new AbortController();
   const { signal } = ending;
@@ -18,9 +30,16 @@ export const openLine = (context: AudioContext, onClosed: () => void) => {
   return {
     context,
     input,
+    delayed,
+    /** Drops the sound that still waits, so that viewers do not hear the place at which the clip played on Preview. */
+    empty: () => {
+      input.disconnect(delay);
+      delay.disconnect();
+      delay = openDelay();
+    },
     end: () => {
       ending.abort();
-      input.disconnect(pull);
+      delayed.disconnect(pull);
       pull.disconnect();
     },
   };

@@ -44,7 +44,8 @@ const createChannel = (socket: Socket, createProbe: (from: AudioNode) => Probe, 
   const plugged = input.plugInto(socket);
   const usual = createPath(plugged.node, type);
   const quick = plugged.quick ? createPath(plugged.quick, type) : usual;
-  const paths = [...new Set([usual, quick])];
+  const ahead = plugged.ahead ? createPath(plugged.ahead, type) : usual;
+  const paths = [...new Set([usual, quick, ahead])];
   const probe = createProbe(usual.front);
   const sends = new Map<Bus, Send>();
   /** Those that have joined or left in a slow fade. A cut ends it for them, too. */
@@ -57,7 +58,8 @@ const createChannel = (socket: Socket, createProbe: (from: AudioNode) => Probe, 
       fading = [];
     }
     const forGuests = isBeforeFader ? quick.front : quick.fader;
-    const wanted = new Map([...buses].map(([id, bus]) => [bus, isGuestBus(id) ? forGuests : usual.fader]));
+    const exits: Record<string, AudioNode> = { [MASTER_BUS]: usual.fader, [MONITOR_BUS]: ahead.fader };
+    const wanted = new Map([...buses].map(([id, bus]) => [bus, exits[id] ?? forGuests]));
     for (const [bus, send] of sends) {
       if (wanted.get(bus) === send.from) continue;
       send.end(fadeSeconds);

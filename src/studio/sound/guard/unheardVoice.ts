@@ -1,10 +1,10 @@
 import { isHoldingWebinar, isInAnothersShow, type StudioState } from '../../runtime';
 import {
   type ChannelMap,
-  isMicLikeChannel,
   isTalkingBack,
   MASTER_CHANNEL,
   MICROPHONE_CHANNEL,
+  mayCarryVoices,
   type StudioAudioChannel,
 } from '../channels';
 import { hasGuest } from '../guests/guestRelays';
@@ -53,7 +53,7 @@ type Voice = { channel: string; because: UnheardBecause | undefined; level: numb
 
 /** The microphones, inputs, DAW tracks and guests. */
 const isVoice = (name: string, channel: StudioAudioChannel): boolean =>
-  isMicLikeChannel(name, channel) || channel.type === 'daw-audio' || channel.type === 'guest';
+  mayCarryVoices(name, channel) || channel.type === 'guest';
 
 /** If none of them is heard while people are in the picture, that is hardly meant. */
 export const isNobodyHeard = (channels: ChannelMap, isOneOfThem = isVoice): boolean =>

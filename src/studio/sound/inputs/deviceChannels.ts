@@ -239,7 +239,8 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...tools
     forget,
     names: () => [...bindings.keys()],
     /**
-     * The browser's processing is set when a device is opened, so all are opened again. Each is heard without a gap.
+     * The browser's processing is set when a device is opened, so all are opened again. Each is silent for a tenth of a
+     * second.
      */
     followProcessing: () => {
       processingChanges += 1;

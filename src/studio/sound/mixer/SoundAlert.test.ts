@@ -39,6 +39,16 @@ test.each<[what: string, channels: ChannelMap, more: Partial<StudioState>, says:
   ],
   ['a desk carries the sound', { Mic: muted, desk }, { isVero: true }, 'Your microphone is muted. “USB Desk” is on.'],
   [
+    'a DAW carries the sound, and the own phone is on',
+    {
+      Mic: muted,
+      daw: { ...open, type: 'daw-audio', label: 'Vocals' },
+      phone: { ...open, type: 'guest', label: 'Phone', isOwnPhone: true },
+    },
+    { isVero: true },
+    'Your microphone is muted. “Vocals” and “Phone” are on.',
+  ],
+  [
     'the computer has only a desk',
     { Mic: { ...muted, error: 'Gone.' }, desk },
     {},

@@ -1,18 +1,18 @@
-import { type ChannelMap, isMicLikeChannel, MICROPHONE_CHANNEL } from '../channels';
+import { type ChannelMap, MICROPHONE_CHANNEL, mayCarryVoices } from '../channels';
 import { whyUnheard } from '../guard/unheardVoice';
 import { channelTitle } from './mixerViewModel';
 
 const NAMES = new Intl.ListFormat('en-GB');
 
 /**
- * Names the open microphones and inputs besides the Mic: "“USB Desk” is on." A desk may carry the whole show, and the
- * Mic is then muted on purpose. Empty if there are none.
+ * Names what else may carry the operator's voice: "“USB Desk” is on." A desk or a DAW may carry the whole show, and the
+ * Mic is then muted on purpose. Empty if there is nothing.
  */
 export const othersOn = (channels: ChannelMap): string => {
   const open = Object.entries(channels).filter(
     ([name, channel]) =>
       name !== MICROPHONE_CHANNEL &&
-      isMicLikeChannel(name, channel) &&
+      mayCarryVoices(name, channel) &&
       channel.connected !== false &&
       whyUnheard(channels, name) === undefined,
   );

@@ -1,4 +1,4 @@
-import { type ChannelMap, isMicLikeChannel, MASTER_CHANNEL, type StudioAudioChannel } from '../channels';
+import { type ChannelMap, MASTER_CHANNEL, mayCarryVoices, type StudioAudioChannel } from '../channels';
 
 const isInput = (name: string): boolean => name !== MASTER_CHANNEL;
 
@@ -39,9 +39,8 @@ export const channelsWithoutSolo = (channels: ChannelMap): ChannelMap =>
  */
 export const withSoloOver = (channels: ChannelMap): ChannelMap =>
   withInputs(channels, (name, channel) => {
-    const mayCarryVoices = isMicLikeChannel(name, channel) || channel.type === 'daw-audio';
     const wasSilenced = channel.muted && channel.mutedWithoutSolo === false;
-    return mayCarryVoices && wasSilenced
+    return mayCarryVoices(name, channel) && wasSilenced
       ? { ...withoutSolo(channel), muted: true, closedBySolo: true }
       : withoutSolo(channel);
   });

@@ -11,6 +11,8 @@ export type Plugged = {
   node: AudioNode;
   /** The same sound without the delay, for guests in a conversation. */
   quick?: AudioNode;
+  /** What the operator hears, if that is ahead of the broadcast. */
+  ahead?: AudioNode;
   unplug: () => void;
 };
 
