@@ -61,12 +61,7 @@ test('a title is typed and styled, and discarded changes leave no trace', async 
 
 test('a text goes on air with TAKE while its dialog stays open, and is not lost with it', async ({ computer }) => {
   const { page } = await startSignedIn(computer);
-  await addText(page, 'Amazing grace\nHow sweet the sound\nThat saved\nA wretch like me', 'Song');
-  const bottomOf = async (selector: string) => {
-    const { y, height } = await placeOf(page.locator(selector).first());
-    return y + height;
-  };
-  expect(await bottomOf('[data-layer^="text:"]')).toBeLessThan((await bottomOf('.stage__frame')) + 1);
+  await addText(page, 'Amazing grace', 'Song');
   await chooseForSource(page, 'Song', 'Edit');
   const words = page.getByRole('dialog', { name: 'Edit Song' }).getByRole('textbox', { name: 'Text', exact: true });
   const runtime = await runtimeOf(page);

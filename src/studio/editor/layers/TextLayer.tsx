@@ -1,6 +1,5 @@
 import { useCallback, useEffect, useEffectEvent, useMemo, useState } from 'react';
-import { useStore } from '../../../store';
-import { intersectBoxes, rotateCropAroundBox } from '../../composition';
+import { intersectBoxes, textBoxOfHeight } from '../../composition';
 import {
   type DrawingContext,
   drawTextSource,
@@ -27,8 +26,7 @@ export const TextLayer = ({ layer }: { layer: ShownLayer<'text'> }) => {
   const { id, name, x, y, w, h, rotation = 0, content, style } = source;
   const { frame } = usePane();
   const { previewTextSourceBox, updateTextSourceBox } = useCanvas().actions;
-  const { dialog, actions } = useSourceDialogs();
-  const isNew = useStore(dialog, (open) => open?.kind === 'text' && open.id === id && open.isProvisional);
+  const { editTextSource } = useSourceDialogs().actions;
   const isTransforming = useSourceTransformActive(layer.key);
   const [measured, setMeasured] = useState<{ by: unknown; height: number }>();
 
@@ -59,10 +57,7 @@ export const TextLayer = ({ layer }: { layer: ShownLayer<'text'> }) => {
 
   const needed = measured?.by === draw ? measured.height : h;
   const fitHeight = useEffectEvent((height: number) => {
-    // A new text stands near the lower edge. It grows upwards there, or a song would show only its first lines.
-    const top = isNew ? Math.min(layer.source.y, Math.max(0, frame.height - height)) : source.y;
-    // The first line of a rotated text stays where it is.
-    const { box } = rotateCropAroundBox(source, { box: { x: source.x, y: top, w, h: height } }, source.rotation);
+    const box = textBoxOfHeight(source, height, frame);
     // While a slider of the text's dialog is held, the style is a preview, and so is the height that follows from it.
     if (source === layer.source) updateTextSourceBox(id, box);
     else previewTextSourceBox(id, box);
@@ -72,7 +67,7 @@ export const TextLayer = ({ layer }: { layer: ShownLayer<'text'> }) => {
   }, [isTransforming, needed, h]);
 
   return (
-    <LayerBox layer={layer} onDoubleClick={() => actions.editTextSource(id)}>
+    <LayerBox layer={layer} onDoubleClick={() => editTextSource(id)}>
       <Surface width={w} height={h} label={content.trim() || name} draw={draw} coverOf={coverOf} />
     </LayerBox>
   );
