@@ -30,8 +30,8 @@ export const wordsFor = ({ channel, because }: UnheardVoice, channels: StudioSta
   const { label = channel, type = '' } = channels[channel] ?? {};
   const name = `“${channelTitle(label)}”`;
   if (channel === MICROPHONE_CHANNEL) {
-    // Beside loudspeakers, the Mic hears the desk. Opened by mistake, it would add an echo.
     if (because !== 'muted') return WORDS[because];
+    // Beside loudspeakers, the Mic hears the desk. Opened by mistake, it would add an echo.
     const on = othersOn(channels);
     if (on) return { ...WORDS.muted, text: `${on} Click to unmute your own microphone, too.` };
     const muted = othersMuted(channels);
