@@ -1,4 +1,4 @@
-import { type Box, denormalizeBox, intersectBoxes, normalizeBox, type Orientation } from './frame';
+import { type Box, denormalizeBox, frameBox, intersectBoxes, normalizeBox, type Orientation } from './frame';
 import { type Passage, remapLayerBox } from './remap';
 
 type Standing = {
@@ -25,9 +25,11 @@ const standsOn = ({ box: front }: Standing, { box: behind }: Standing): boolean 
   return x > behind.x && x < behind.x + behind.w && y > behind.y && y < behind.y + behind.h;
 };
 
-const liesOn = (front: Standing, behind: Standing): boolean => {
-  const covered = intersectBoxes(front.box, behind.box);
-  return covered !== undefined && covered.w * covered.h > 0.75 * front.box.w * front.box.h;
+/** Whether most of what is seen of a layer lies on the other. */
+const liesOn = ({ box: front }: Standing, { box: behind }: Standing, frame: Box): boolean => {
+  const seen = intersectBoxes(front, frame);
+  const covered = seen && intersectBoxes(seen, behind);
+  return Boolean(covered && covered.w * covered.h > 0.75 * seen.w * seen.h);
 };
 
 const isLowOn = ({ box: front }: Standing, { box: behind }: Standing): boolean =>
@@ -37,12 +39,12 @@ const isLowOn = ({ box: front }: Standing, { box: behind }: Standing): boolean =
  * The person whom this text or picture names. A text on a bar goes with the bar, which belongs to nobody if it lies
  * across several people. Nor does a picture further up, which is a logo.
  */
-const namedBy = (layer: Standing, layers: readonly Standing[]): Standing | undefined => {
+const namedBy = (layer: Standing, layers: readonly Standing[], frame: Box): Standing | undefined => {
   const isBar = ({ kind, kept }: Standing) => kind === 'picture' && kept === 'size';
   const base = layers.find((one) => isBar(one) && standsOn(layer, one)) ?? layer;
   if (layer.kind === 'person' || layer.recalled || base.recalled) return undefined;
   return layers.findLast(
-    (one) => one.kind === 'person' && liesOn(base, one) && (base.kept === 'size' || isLowOn(base, one)),
+    (one) => one.kind === 'person' && liesOn(base, one, frame) && (base.kept === 'size' || isLowOn(base, one)),
   );
 };
 
@@ -95,7 +97,7 @@ export const arrangementOf = (layers: readonly Standing[], from: Orientation, to
   const tiles = new Map(isShared ? people.map(({ id, box }) => [id, turn(box)]) : []);
   const names = new Map(
     layers.flatMap((layer): [string, Passage][] => {
-      const person = namedBy(layer, layers);
+      const person = namedBy(layer, layers, frameBox(from));
       const place = person && (tiles.get(person.id) ?? person.recalled);
       return place ? [[layer.id, passage(from, person.box, to, place)]] : [];
     }),

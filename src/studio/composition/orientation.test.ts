@@ -9,6 +9,7 @@ import {
   designFrameFor,
   emptyAspectLayouts,
   fitToPicture,
+  type Orientation,
   offFrameEdge,
   turnComposition,
 } from '.';
@@ -222,6 +223,8 @@ test('in a conversation each name stays with its person, and the logo in its cor
     [135, 916],
   ];
   expect(turn({ ...people, textSources: names }, 'portrait').middles).toEqual([onAna, onBo]);
+  const halfSeen = text('Ana', 20, 480, 200, 100);
+  expect(turn({ ...people, textSources: [halfSeen] }, 'portrait').middles).toEqual([[135, 471]]);
   const onOneBar = { textSources: names, imageLayers: [{ ...layer('bar', 0, 460, 960, 60), url: 'a.png' }] };
   expect(turn({ ...people, ...onOneBar }, 'portrait').middles).toEqual([
     [68, 871],
