@@ -36,8 +36,8 @@ const isLowOn = ({ box: front }: Standing, { box: behind }: Standing): boolean =
   front.y + front.h / 2 > behind.y + behind.h / 2;
 
 /**
- * The person whom this text or picture names. A text on a bar goes with the bar, which belongs to nobody if it lies
- * across several people. Nor does a picture further up, which is a logo.
+ * The person whom this text or picture names. A text on a bar goes with the bar. A bar across several people names none
+ * of them, and a picture further up is a logo.
  */
 const namedBy = (layer: Standing, layers: readonly Standing[], frame: Box): Standing | undefined => {
   const isBar = ({ kind, kept }: Standing) => kind === 'picture' && kept === 'size';
