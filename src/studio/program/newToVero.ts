@@ -1,7 +1,8 @@
 import { type CanvasSource, type Composition, layersInOrder, OVERLAY_NAMES } from '../composition';
 import { buildProgramLayers, OVERLAY_KEYS } from '../drawing';
 
-type NamedLayer = Pick<CanvasSource, 'id' | 'name'>;
+/** Texts have a `content`, pictures and web pages a `url`. */
+type NamedLayer = Pick<CanvasSource, 'id' | 'name'> & { content?: string; url?: string };
 
 /** What the Studio draws in front of every layer. A drawing changes with its strokes, as a text does with its words. */
 const drawnInFront = ({ drawingStrokes }: Composition): NamedLayer[] => {
@@ -21,14 +22,15 @@ export const newToVero = (canvas: Composition, vero: Composition): NamedLayer[] 
   return shownLayers(canvas).filter(({ id }) => !onVero.has(id));
 };
 
-const wordsOf = (layer: NamedLayer) => ('content' in layer ? layer.content : undefined);
-
-/** What Vero still shows and a canvas no longer does: layers that are gone or hidden, and texts with other words. */
+/**
+ * What Vero still shows and a canvas no longer does: layers that are gone or hidden, and those with other words or
+ * another picture.
+ */
 export const leftOnVero = (canvas: Composition, vero: Composition): { layer: NamedLayer; isReworded: boolean }[] => {
   const shown = new Map(shownLayers(canvas).map((layer) => [layer.id, layer]));
   return shownLayers(vero).flatMap((layer) => {
     const now = shown.get(layer.id);
-    if (now && wordsOf(now) === wordsOf(layer)) return [];
+    if (now && now.content === layer.content && now.url === layer.url) return [];
     return [{ layer, isReworded: now !== undefined }];
   });
 };
