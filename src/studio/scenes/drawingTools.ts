@@ -1,12 +1,14 @@
 import { patch, type Store } from '../../store';
 import { clamp, type DrawingStroke } from '../composition';
 import { normalizeBrush, withoutNeedlessPoints } from '../drawing';
-import type { StudioState } from '../runtime';
+import type { Notices, StudioState } from '../runtime';
 
 /** More would make every full redraw slow. */
 const KEPT_STROKES = 400;
 
-export const createDrawingTools = (store: Store<StudioState>) => ({
+type Given = { store: Store<StudioState>; notices?: Pick<Notices, 'showNoticeModal'> };
+
+export const createDrawingTools = ({ store, notices }: Given) => ({
   setDrawingTool: (drawingTool: StudioState['drawingTool']) => patch(store, { drawingTool }),
   setDrawingColor: (drawingColor: string) => patch(store, { drawingColor }),
   setDrawingBrush: (brush: unknown) => patch(store, { drawingBrush: normalizeBrush(brush) }),
@@ -15,10 +17,15 @@ export const createDrawingTools = (store: Store<StudioState>) => ({
   },
   addDrawingStroke: (drawn: DrawingStroke) => {
     const stroke = { ...drawn, points: withoutNeedlessPoints(drawn.points) };
-    store.update((state) => ({
-      ...state,
-      drawingStrokes: [...state.drawingStrokes, stroke].slice(-KEPT_STROKES),
-    }));
+    const { drawingStrokes } = store.getState();
+    patch(store, { drawingStrokes: [...drawingStrokes, stroke].slice(-KEPT_STROKES) });
+    // Told before the first one disappears, since viewers may be reading it.
+    if (drawingStrokes.length === KEPT_STROKES - 1)
+      notices?.showNoticeModal({
+        title: 'The drawing is full',
+        text: 'Each new stroke now removes the oldest one. “Erase all” begins a new drawing.',
+        isInCorner: true,
+      });
   },
   clearDrawing: () => patch(store, { drawingStrokes: [] }),
 });
