@@ -6,9 +6,14 @@ import type { Notices, StudioState } from '../runtime';
 /** More would make every full redraw slow. */
 const KEPT_STROKES = 400;
 
-type Given = { store: Store<StudioState>; notices?: Pick<Notices, 'showNoticeModal'> };
+type Given = {
+  store: Store<StudioState>;
+  /** Ends the step of undo before. */
+  endStep: () => void;
+  notices?: Pick<Notices, 'showNoticeModal'>;
+};
 
-export const createDrawingTools = ({ store, notices }: Given) => ({
+export const createDrawingTools = ({ store, endStep, notices }: Given) => ({
   setDrawingTool: (drawingTool: StudioState['drawingTool']) => patch(store, { drawingTool }),
   setDrawingColor: (drawingColor: string) => patch(store, { drawingColor }),
   setDrawingBrush: (brush: unknown) => patch(store, { drawingBrush: normalizeBrush(brush) }),
@@ -18,6 +23,8 @@ export const createDrawingTools = ({ store, notices }: Given) => ({
   addDrawingStroke: (drawn: DrawingStroke) => {
     const stroke = { ...drawn, points: withoutNeedlessPoints(drawn.points) };
     const { drawingStrokes } = store.getState();
+    // In handwriting, strokes follow one another so fast that undo would take back a whole line.
+    endStep();
     patch(store, { drawingStrokes: [...drawingStrokes, stroke].slice(-KEPT_STROKES) });
     // Told before the first one disappears, since viewers may be reading it.
     if (drawingStrokes.length === KEPT_STROKES - 1)
