@@ -30,7 +30,7 @@ export const createDrawingTools = ({ store, endStep, notices }: Given) => ({
     if (drawingStrokes.length === KEPT_STROKES - 1)
       notices?.showNoticeModal({
         title: 'The drawing is full',
-        text: 'Each new stroke now removes the oldest one. “Erase all” begins a new drawing.',
+        text: 'Each further stroke removes the oldest one. “Erase all” begins a new drawing.',
         isInCorner: true,
       });
   },
