@@ -137,6 +137,21 @@ test('a guest who is silent for a minute has gone', async () => {
   clock.mockRestore();
 });
 
+test('a guest whose line fails together with that of the host is back without being asked', async () => {
+  const guest = await arrive();
+  await guest.approve();
+  const startedAt = performance.now();
+  const clock = vi.spyOn(performance, 'now');
+  for (let seconds = 45; seconds <= 180; seconds += 45) {
+    clock.mockReturnValue(startedAt + seconds * 1000);
+    // The service looks after its productions twice a second.
+    await new Promise((looked) => setTimeout(looked, 600));
+  }
+  expect(await listGuests()).toMatchObject([{ status: 'disconnected' }]);
+  expect((await join(guest.link, guest.token)).body.contribution).toMatchObject({ admissionStatus: 'approved' });
+  clock.mockRestore();
+});
+
 test('guests wait ten minutes for a lost host, also those who have come since', async () => {
   const guests = [await arrive()];
   const link = await invite();
