@@ -25,8 +25,11 @@ const LIVE_ELSEWHERE =
   'You are live on another computer. End that broadcast first. If that computer has stopped working, try again in 20 seconds.';
 /** Guests and webinars wait this long for a lost host, who may have to restart a computer. */
 const WAITS_FOR_HOST_MS = 10 * 60_000;
-/** It must be known before a guest counts as away. A lost connection is noticed after up to 45 seconds. */
-const HOST_SILENT_AFTER_MS = 5000;
+/**
+ * Longer than the pause between two questions of a Studio, but soon enough to be known before a guest counts as away: a
+ * lost connection is noticed after up to 45 seconds.
+ */
+const HOST_SILENT_AFTER_MS = 12_000;
 
 type Given = {
   openFile: (initial: Content) => DataFile<Content>;

@@ -128,10 +128,12 @@ test('a link is free again when its guest has left, and keeps the place of one w
 
 test('a guest who is silent for a minute has gone', async () => {
   const guest = await arrive();
-  // The host is still there.
-  laterBy(31_000);
-  await listGuests();
-  const clock = laterBy(31_000);
+  // The host is still there, and asks for the list every ten seconds.
+  for (let asked = 0; asked < 6; asked += 1) {
+    laterBy(10_000);
+    await listGuests();
+  }
+  const clock = laterBy(10_000);
   await vi.waitFor(async () => expect(await listGuests()).toEqual([]), 3000);
   expect((await guest.heartbeat()).body.contribution).toMatchObject({ status: 'disconnected', endedReason: 'away' });
   clock.mockRestore();
