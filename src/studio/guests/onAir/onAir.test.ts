@@ -503,6 +503,38 @@ test('the slides that a guest shares stand where they stood when they are shared
   expect(slides()).toEqual([]);
 });
 
+test.each([
+  { how: 'whom the host has taken out of the picture', isAutoApproved: false },
+  { how: 'who has come back by an auto-approve link', isAutoApproved: true },
+])('on one screen, a guest $how does not put her screen on air by sharing it again', async ({ isAutoApproved }) => {
+  const studio = await openStudio();
+  const { world, guests, store, layers } = studio;
+  const share = async (sharing: boolean) => {
+    world.contributions = world.contributions.map((one) => ({ ...one, ...SLIDES, sharing }));
+    world.changed('people');
+    await settle();
+  };
+  const arrive = () => studio.arrive('ada', isAutoApproved ? { admissionStatus: 'approved', autoApproved: true } : {});
+  arrive();
+  await settle();
+  if (!isAutoApproved) await guests.actions.setGuestAdmission('production:ada', 'approved');
+  await share(true);
+  patch(store, { isVero: true, studioScreenMode: 'single' });
+  expect(layers()).toEqual(['ada shown', 'ada - screen shown']);
+
+  if (isAutoApproved) world.contributions = [];
+  await share(false);
+  await vi.advanceTimersByTimeAsync(120_000);
+  if (isAutoApproved) arrive();
+  else await guests.actions.setRelayStage('production:ada', 'hidden');
+  await share(true);
+  expect(layers()).toEqual(['ada hidden', 'ada - screen hidden']);
+  studio.open('two');
+  await settle();
+  studio.open('one');
+  expect(layers()).toContain('ada - screen shown');
+});
+
 test('taken out of the picture, a guest is in no scene until the same key or the eye brings her back to all', async () => {
   const studio = await openStudio();
   const { setRelayStage, toggleRemoteSource } = studio.guests.actions;

@@ -10,7 +10,7 @@ import {
   shareRelayId,
   sharerIdOf,
 } from '../../remote';
-import type { StudioState } from '../../runtime';
+import { isCanvasOnVero, type StudioState } from '../../runtime';
 import { type Canvas, withLayerInFront, withoutLayer } from '../../scenes';
 import type { GuestList } from '../guestList';
 import { openProductionId } from '../state';
@@ -19,6 +19,7 @@ import {
   enterGuestOn,
   hasLeftStage,
   hideGuestInScenes,
+  isGuestShown,
   scenesShowing,
   showGuestInScene,
   showGuestOn,
@@ -131,11 +132,16 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     timer = setTimeout(giveUp, Math.max(TRIED_AGAIN_AFTER_MS, Math.ceil(restMs)));
   };
 
-  /** A guest shares their screen again. Nobody has to let it in. */
+  /**
+   * A guest shares their screen again. Nobody has to let it in, so where viewers see the canvas, it waits unless the
+   * guest is in the picture.
+   */
   const isSharedAgain = (relay: RelayRecord) => {
+    const state = store.getState();
     const sharer = list.find(sharerIdOf(relay.id));
-    const place = store.getState().hiddenGuests[relay.id];
-    return isSharedScreen(relay) && sharer !== undefined && isAdmitted(sharer) && place?.isByHand === false;
+    const place = state.hiddenGuests[relay.id];
+    if (!isSharedScreen(relay) || !sharer || !isAdmitted(sharer) || !place || place.isByHand) return false;
+    return !isCanvasOnVero(state) || !place.scenes.includes(state.activeScene) || isGuestShown(state, sharer.id);
   };
 
   const follow = () => {
