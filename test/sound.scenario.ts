@@ -295,7 +295,6 @@ test('viewers hear music from its start, and nothing of the place at which it pl
   await sleep(500);
   await take(page);
   const heard = await mix;
-  console.info('TONES', toneDb(heard, 500), toneDb(heard, 3000));
   expect(toneDb(heard, 500)).toBeGreaterThan(-20);
-  expect(toneDb(heard, 3000)).toBeLessThan(-50);
+  expect(toneDb(heard, 3000)).toBeLessThan(-70);
 });
