@@ -15,11 +15,11 @@ import { type Canvas, withLayerInFront, withoutLayer } from '../../scenes';
 import type { GuestList } from '../guestList';
 import { openProductionId } from '../state';
 import {
+  comesWithSharer,
   enterGuestInScene,
   enterGuestOn,
   hasLeftStage,
   hideGuestInScenes,
-  isGuestShown,
   scenesShowing,
   showGuestInScene,
   showGuestOn,
@@ -133,15 +133,21 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
   };
 
   /**
-   * A guest shares their screen again. Nobody has to let it in, so where viewers see the canvas, it waits unless the
-   * guest is in the picture.
+   * A guest shares their screen again. Nobody has to let it in, but in the scene that viewers see, it waits until they
+   * see the guest, too: a screen that is shared for the first time comes no earlier.
    */
-  const isSharedAgain = (relay: RelayRecord) => {
+  const returnShared = (relay: RelayRecord) => {
     const state = store.getState();
-    const sharer = list.find(sharerIdOf(relay.id));
-    const place = state.hiddenGuests[relay.id];
-    if (!isSharedScreen(relay) || !sharer || !isAdmitted(sharer) || !place || place.isByHand) return false;
-    return !isCanvasOnVero(state) || !place.scenes.includes(state.activeScene) || isGuestShown(state, sharer.id);
+    const { hiddenGuests, activeScene } = state;
+    const { id } = relay;
+    const sharer = list.find(sharerIdOf(id));
+    const place = hiddenGuests[id];
+    if (!isSharedScreen(relay) || !sharer || !isAdmitted(sharer) || !place || place.isByHand) return;
+    const waits = place.scenes.includes(activeScene) && isCanvasOnVero(state) && !comesWithSharer(relay, state);
+    if (!waits) return bringBack(id);
+    const waiting = { ...state, hiddenGuests: { ...hiddenGuests, [id]: { ...place, scenes: [activeScene] } } };
+    const others = place.scenes.filter((sceneId) => sceneId !== activeScene);
+    store.update(() => others.reduce((now, sceneId) => showGuestInScene(now, sceneId, id, true), waiting));
   };
 
   const follow = () => {
@@ -152,7 +158,7 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
       left.delete(id);
       // They were away for so long that they have to ask again, and their tile is still there.
       if (admissionStatus === 'pending' && scenesShowing(store.getState(), id).length > 0) hide(id, false);
-      if (isSharedAgain(relay)) bringBack(id);
+      returnShared(relay);
     }
     const shown = [...remoteSources, ...layersOnAir()].flatMap(({ relayId }) => relayId ?? []);
     const placed = new Set([...shown, ...absentGuests.map(({ id }) => id)]);
