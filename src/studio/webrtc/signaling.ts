@@ -22,6 +22,7 @@ export type SignalingTransport = {
 const SDP = 'application/sdp';
 const REACHED_WITHIN_MS = 8000;
 const REMOVED_WITHIN_MS = 5000;
+const SILENT = 'The media server does not answer.';
 
 export const boundedTimeout = (timeoutMs: number | undefined): number =>
   Math.min(30_000, Math.max(1000, timeoutMs || 10_000));
@@ -41,11 +42,15 @@ export const createPeer = (iceServers: RTCIceServer[] | undefined, transport: Si
 const fetchWhenReached = async (url: string, request: SignalingRequest): Promise<Response> => {
   const limit = AbortSignal.timeout(REACHED_WITHIN_MS);
   const signal = request.signal ? AbortSignal.any([request.signal, limit]) : limit;
-  await fetch(new URL('/', url), { method: 'HEAD', mode: 'no-cors', cache: 'no-store', signal }).catch(() => {
-    // Any other failure came at once, perhaps because this page may not read the server's start page.
-    if (signal.aborted) throw new SilentServer('The media server does not answer.');
+  const isReached = await fetch(new URL('/', url), { method: 'HEAD', mode: 'no-cors', cache: 'no-store', signal }).then(
+    () => true,
+    () => false,
+  );
+  if (!isReached && signal.aborted) throw new SilentServer(SILENT);
+  // A question that failed at once says little: this page may only be forbidden to read the server's start page.
+  return fetch(url, request).catch((failure) => {
+    throw isReached || request.signal?.aborted ? failure : new SilentServer(SILENT);
   });
-  return fetch(url, request);
 };
 
 export const createSignaling = ({ scheme, token }: IngestAuthorization, transport: SignalingTransport) => {
