@@ -45,7 +45,9 @@ const fetchWhenReached = async (url: string, request: SignalingRequest): Promise
     throw new SilentServer('The media server does not answer.');
   };
   // It can also fail at a server that answers: many forbid other sites' pages to load anything without asking.
-  await fetch(url, { method: 'HEAD', mode: 'no-cors', cache: 'no-store', signal }).catch(() => signal.aborted && fail());
+  await fetch(url, { method: 'HEAD', mode: 'no-cors', cache: 'no-store', signal }).catch(
+    () => signal.aborted && fail(),
+  );
   return fetch(url, request).catch(fail);
 };
 
