@@ -211,6 +211,19 @@ describe('going off air', () => {
     expect([isBroadcasting(studio.state()), studio.world.endedShows]).toEqual([false, 1]);
   });
 
+  test.each<[why: string, end: (studio: TestBroadcast) => unknown, failed: string[]]>([
+    ['END VERO', ({ endVero }) => endVero(), ['stream-1']],
+    ['a sleep', ({ endAfterSleep }) => endAfterSleep('The computer was asleep.'), ['stream-1', 'stream-2']],
+  ])('the service learns why a session ends that a recovery gets only after %s', async (_why, end, failed) => {
+    const studio = await onAir();
+    await lose(studio);
+    await studio.pass(1000);
+    end(studio);
+    await studio.answer('ingest');
+    expect(studio.world.ended).toContain('stream-2');
+    expect(studio.world.failed).toEqual(failed);
+  });
+
   test.each(['onStreamFinished', 'onStreamFailed'] as const)('a replaced broadcast stays ended (%s)', async (event) => {
     const studio = await onAir();
     await studio.hear((socket) => socket[event]({ reason: OWNER_REPLACED }));

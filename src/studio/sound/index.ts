@@ -12,7 +12,7 @@ export { UNHEARD, unheardMatter } from './guard/silentVeroGuard';
 export { showOf, type UnheardBecause, type UnheardVoice, whyUnheard } from './guard/unheardVoice';
 export { GuestMutedBadge, HostMutedBadge } from './guests/GuestMuted';
 export { BACKSTAGE_GROUP_ID, isGroupOnAir, listGuestGroups } from './guests/guestGroups';
-export { isHostMuted } from './guests/guestRelays';
+export { isHeardUnseen, isHostMuted } from './guests/guestRelays';
 export { guestAudioChannelName, reconcileGuestAudioChannels } from './guests/relayChannels';
 export { voicesOffAir } from './guests/voicesOffAir';
 export {

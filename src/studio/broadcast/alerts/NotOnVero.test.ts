@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { cloneComposition, defaultTextStyle, type RemoteSource, type ScreenSource } from '../../composition';
+import { shareSlotId } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { mayBeHeard, namesForTake } from './NotOnVero';
@@ -24,9 +25,11 @@ test.each<[when: string, more: Partial<StudioState>, names: string]>([
 test.each([
   ['has come for the first time', false, ['guest:ada']],
   ['was in the picture before her line failed', true, ['master', 'guest:ada']],
-])('viewers may hear a guest on Preview who %s: %s', (_who, isHeard, sends) => {
+  ['shares her screen, which is heard with its picture', false, ['master'], shareSlotId('ada')],
+])('viewers may hear a guest on Preview who %s: %s', (_who, isHeard, sends, slotId = '') => {
   const state = createDefaultStudioState(null);
-  const relays = [{ id: 'eva', name: 'Eva', audioChannelName: 'Eva Audio' } as StudioState['relays'][number]];
+  const relay = { id: 'eva', name: 'Eva', sourceType: 'mobile-device', slotId, audioChannelName: 'Eva Audio' };
+  const relays = [relay as StudioState['relays'][number]];
   const eva = { id: 'eva', relayId: 'eva', name: 'Eva', ...place } as RemoteSource;
   const channels = { 'Eva Audio': { gain: 75, muted: false, sends } };
   const onAir = { composition: cloneComposition(state) };
