@@ -250,7 +250,10 @@ describe('recovery', () => {
     }
     const { veroFailure, recoveryBanner } = studio.state();
     expect(recoveryBanner).toBeNull();
-    expect(veroFailure?.terminal?.userReason).toBe('The streaming server reported that the broadcast failed.');
+    // The dialog may stand there until the next day.
+    expect(veroFailure?.terminal?.userReason).toMatch(
+      /ended on \w+day at \d\d:\d\d\. The streaming server reported that the broadcast failed\.$/,
+    );
     expect(veroFailure?.report).toMatch(
       /Cannot send \*\*\* \| attempt failed: Down\..*3\/3.*hall, web.*uptimeSec: 22 /s,
     );

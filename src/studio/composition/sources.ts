@@ -124,12 +124,7 @@ export type WebSource = CanvasSource & {
   error?: string;
 };
 
-export type TextSource = CanvasSource & {
-  content: string;
-  style: TextStyle;
-  /** Its lines had no room where the operator put it. Counts only while it is still at `to`. */
-  raised?: { from: number; to: number };
-};
+export type TextSource = CanvasSource & { content: string; style: TextStyle };
 
 export type DrawingBrush = 'pen' | 'marker' | 'pencil';
 

@@ -27,21 +27,13 @@ export const defaultTextBox = (frameWidth: number, frameHeight: number): Box => 
 };
 
 /**
- * The place of a text whose words need another height. Its first line stays where it is, unless the last one would leave
- * the frame: then the text moves up, and goes back as soon as it has fewer lines.
+ * The box of a text whose words need another height. Its first line stays where it is, unless the last one would leave
+ * the frame: then the text moves up.
  */
-export const textBoxOfHeight = (
-  text: Pick<TextSource, keyof Box | 'rotation' | 'raised'>,
-  h: number,
-  frame: Size,
-): Box & Pick<TextSource, 'raised'> => {
-  const { raised, rotation } = text;
-  const { box } = rotateCropAroundBox(text, { box: { ...boxOf(text), h } }, rotation);
+export const textBoxOfHeight = (text: Pick<TextSource, keyof Box | 'rotation'>, h: number, frame: Size): Box => {
+  const { box } = rotateCropAroundBox(text, { box: { ...boxOf(text), h } }, text.rotation);
   const wasInFrame = text.y + text.h <= frame.height;
-  if (rotation || !wasInFrame) return box;
-  const from = raised?.to === text.y ? raised.from : text.y;
-  const to = Math.min(from, Math.max(0, frame.height - h));
-  return { ...box, y: to, raised: to < from ? { from, to } : undefined };
+  return text.rotation || !wasInFrame ? box : { ...box, y: Math.min(box.y, Math.max(0, frame.height - h)) };
 };
 
 type TextLook = Pick<TextSource, 'content' | 'style'>;

@@ -65,15 +65,7 @@ test.each([
   ['stays where it was put, half outside', { y: 500, h: 77 }, 154, 500],
 ])('a text that gets more lines %s', (_what, before, h, y) => {
   const text = { x: 183, w: 595, ...before };
-  expect(textBoxOfHeight(text, h, { width: 960, height: 540 })).toMatchObject({ x: 183, w: 595, y, h });
-});
-
-test('after a long name, the next short one stands where the first one did, unless the text was moved', () => {
-  const frame = { width: 960, height: 540 };
-  const long = textBoxOfHeight({ x: 60, y: 470, w: 400, h: 60 }, 110, frame);
-  expect(long.y).toBe(430);
-  expect(textBoxOfHeight(long, 60, frame).y).toBe(470);
-  expect(textBoxOfHeight({ ...long, y: 300 }, 60, frame).y).toBe(300);
+  expect(textBoxOfHeight(text, h, { width: 960, height: 540 })).toEqual({ x: 183, w: 595, y, h });
 });
 
 test('only an untouched text is dropped without asking', () => {

@@ -21,7 +21,7 @@ export {
 } from './inputs/audioProcessing';
 export { AudioMixerPanel, AudioMixerToolbar, FullMixer } from './mixer/AudioMixerPanel';
 export { channelTitle } from './mixer/mixerViewModel';
-export { othersOn } from './mixer/othersOn';
+export { othersMuted, othersOn } from './mixer/othersOn';
 export { SoundAlert } from './mixer/SoundAlert';
 export { SourceVolumeControl } from './mixer/SourceVolumeControl';
 export { VeroMuteButton } from './mixer/VeroMuteButton';

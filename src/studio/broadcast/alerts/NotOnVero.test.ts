@@ -39,8 +39,15 @@ test.each([
 const camera = { ...place, id: 'camera', name: 'Camera 1', deviceId: 'a' };
 const ana = { ...place, id: 'ana', name: 'Ana', relayId: 'ana' };
 const title = { ...place, id: 'title', name: 'Title', content: 'Harbor Nigths', style: defaultTextStyle() };
+const logo = { ...place, id: 'logo', name: 'Logo', url: 'vn-media://local/semi-final.png' };
+const circle = { id: 'circle', tool: 'draw' as const, color: '#fff', size: 4, points: [{ x: 0.5, y: 0.5 }] };
+const drawingStrokes = [circle];
+const chatBox = { enabled: true, visible: true, locked: false };
 const show = {
   ...cloneComposition(createDefaultStudioState(null)),
+  drawingStrokes,
+  sources: { chatBox },
+  imageLayers: [logo],
   cameraSources: [camera],
   remoteSources: [ana],
   textSources: [title],
@@ -53,6 +60,18 @@ test.each<[what: string, edit: Partial<StudioState>, names: { sources?: string; 
   ['a guest is hidden', { remoteSources: [{ ...ana, visible: false }] }, { removals: 'Ana' }],
   ['a typo is corrected', { textSources: [{ ...title, content: 'Harbour Nights' }] }, { removals: 'the old “Title”' }],
   ['a text is emptied', { textSources: [{ ...title, content: '' }] }, { removals: '“Title”' }],
+  [
+    'a picture is replaced',
+    { imageLayers: [{ ...logo, url: 'vn-media://local/final.png' }] },
+    { removals: 'the old “Logo”' },
+  ],
+  ['the chat is hidden', { sources: { chatBox: { ...chatBox, visible: false } } }, { removals: '“Chat box”' }],
+  ['the drawing is erased', { drawingStrokes: [] }, { removals: '“Drawing”' }],
+  [
+    'the drawing goes on',
+    { drawingStrokes: [...drawingStrokes, { ...circle, id: 'arrow' }] },
+    { removals: 'the old “Drawing”' },
+  ],
   ['a camera is moved', { cameraSources: [{ ...camera, x: 90 }] }, {}],
   ['another camera replaces it', { cameraSources: [{ ...camera, id: 'b', name: 'Hall' }] }, { sources: '“Hall”' }],
 ])('on air, %s on Preview', (_what, edit, { sources = '', removals = '' }) => {

@@ -16,7 +16,8 @@ type Kind = keyof TakesLearned;
 /** `lost` are the shares whose window has closed: Vero still has their layers, but viewers no longer see them. */
 type Shown = Pick<OnAir, 'composition' | 'sceneId'> & { lost?: readonly ScreenSource[] };
 
-const nameOf = (layer: CanvasSource): string => (isGuestLayer(layer) ? layer.name : `“${layer.name}”`);
+const nameOf = (layer: Pick<CanvasSource, 'id' | 'name'>): string =>
+  isGuestLayer(layer) ? layer.name : `“${layer.name}”`;
 
 const differences = (kind: Kind, canvas: Composition, { composition, lost = [] }: Shown): string[] => {
   const added = newToVero(canvas, composition);
