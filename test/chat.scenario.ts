@@ -197,6 +197,9 @@ test('the operator hides an insult with one press, and takes the chat off air wi
   await row.getByText('Hidden').waitFor();
   await page.mouse.move(600, 300);
   await row.waitFor({ state: 'detached' });
+  await page.getByRole('log').focus();
+  for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
+  await list.filter({ hasText: 'late' }).waitFor({ state: 'detached' });
 
   expect(await writtenOnAir(page)).toBeGreaterThan(0);
   await page.getByRole('switch', { name: 'Show in the picture' }).click();

@@ -66,6 +66,37 @@ test('after a dialog that a menu opened, the focus returns to the button of the 
   expect(await focused()).toBe('More actions for the scene');
 });
 
+test('the keyboard goes on where it was after an answer to a notice, and after a button that is busy for a moment', async () => {
+  await open('live-layers');
+  await page.evaluate(() => {
+    const notice = '<div class="notice" role="dialog"><button>Approve</button></div>';
+    document.body.insertAdjacentHTML('beforeend', `<section class="notices">${notice}</section>`);
+    const find = (words: string) => [...document.querySelectorAll('button')].find((one) => one.textContent === words);
+    const approve = find('Approve');
+    approve?.addEventListener('click', () => {
+      approve.disabled = true;
+      setTimeout(() => approve.parentElement?.remove(), 200);
+    });
+    const edit = find('Edit scene');
+    edit?.addEventListener('click', (event) => {
+      event.stopPropagation();
+      edit.disabled = true;
+      setTimeout(() => (edit.disabled = false), 200);
+    });
+  });
+  await button('Edit scene').focus();
+  await press('Enter');
+  expect(await button('Edit scene').isDisabled()).toBe(true);
+  await expect.poll(focused).toBe('Edit scene');
+
+  // As with Shift+Tab from the first button of the page.
+  await button('Edit scene').blur();
+  await button('Approve').focus();
+  await press('Enter');
+  await button('Approve').waitFor({ state: 'detached' });
+  await expect.poll(focused).toBe('Edit scene');
+});
+
 test('Tab stays inside the upper dialog, and the arrows move between its answers', async () => {
   await open('live-layers');
   await button('Edit scene').click();
@@ -183,18 +214,22 @@ test('a notice says so if its button fails', async () => {
 
 test.each([
   ['screen-studio', 'Chat message'],
+  ['screen-studio', 'Show in the picture'],
+  ['screen-webinar-chat', 'Message everyone in the room'],
   ['dialog-text', 'Done'],
-])('a notice over %s leaves "%s" free', async (screen, name) => {
+])('two notices over %s leave "%s" free', async (screen, name) => {
   await open(screen);
+  await page.setViewportSize({ width: 1920, height: 1080 });
   const control = page.getByLabel(name).or(button(name)).first();
   await control.waitFor();
   await page.evaluate(() => {
     // As with several notices, which are higher than the panel.
     document.documentElement.style.setProperty('--notices', '400px');
-    document.body.insertAdjacentHTML(
-      'beforeend',
-      '<div class="notices"><p class="notice">Recording<br>saved</p></div>',
-    );
+    const notice = '<p class="notice">The<br>line<br>is<br>away.<br>Reconnecting</p>';
+    document.body.insertAdjacentHTML('beforeend', `<div class="notices">${notice}${notice}</div>`);
+    // As after a message that could not be sent.
+    const problem = '<p class="field__error">The server did not answer in time.<br>Please try again.</p>';
+    document.querySelector('.compose')?.insertAdjacentHTML('beforeend', problem);
   });
   await control.hover({ trial: true });
 });
@@ -266,6 +301,25 @@ test('a panel that failed can be loaded again, and the panels beside it keep wor
   await button('Retry').click();
   await page.getByText('No messages yet').waitFor();
   expect(await button('Retry').count()).toBe(0);
+});
+
+test('the arrow keys lead from mute to mute, and stay on a fader', async () => {
+  await open('panel-mixer');
+  const mutes = await page
+    .locator('.strip')
+    .getByRole('button', { name: /^(Unm|M)ute / })
+    .all();
+  const names = await Promise.all(mutes.map((mute) => mute.getAttribute('aria-label')));
+  expect(names.length).toBeGreaterThan(2);
+  await mutes[0]?.focus();
+  await press('ArrowRight', 'ArrowRight');
+  expect(await focused()).toBe(names[2]);
+  await press('ArrowLeft');
+  expect(await focused()).toBe(names[1]);
+  const fader = page.getByRole('slider').first();
+  await fader.focus();
+  await press('ArrowLeft');
+  expect(await fader.evaluate((element) => element === document.activeElement)).toBe(true);
 });
 
 test('a fader is moved by pointer, keys and numbers, without rendering on the way', async () => {

@@ -138,6 +138,13 @@ test('scenes are made, named, ordered and deleted, and in a field or under a que
   expect(await names()).toEqual(['Talk', 'Main', 'Talk Copy']);
   await page.keyboard.press('Control+Alt+PageUp');
   expect(await active()).toBe('Main');
+  // Whoever does not see what the keys have done hears it.
+  const said = (text: string) =>
+    page.getByRole('status').getByText(text, { exact: true }).waitFor({ state: 'attached' });
+  await said('Preview: Main');
+  await said('Microphone muted');
+  await page.keyboard.press('Control+Alt+m');
+  await said('Microphone on');
 
   await manage('Main', 'Delete');
   await page.keyboard.press('Control+Alt+PageUp');

@@ -8,6 +8,7 @@ import type { ClipPlayer, createClipPlayer } from './media/player/clipPlayer';
 import { createTakes } from './program/takes';
 import type { StudioState } from './runtime';
 import { canvasWith } from './scenes/canvas.fixture';
+import { createChannelBook } from './sound/channelBook';
 import { createSystems } from './systems';
 
 /** Clips with real scenes, TAKEs and shows. This test is not in an area, because it uses the insides of several. */
@@ -59,7 +60,7 @@ const openStudio = (mode: Mode, mediaSources: MediaSource[], fields: Partial<Stu
     program,
     feeds: { setResting: () => {}, setTrack: () => {} },
     mixer: {
-      channels: { remove: () => {}, forget: () => {} },
+      channels: createChannelBook(store),
       inputs: { set: () => {} },
       reconcile: () => {},
     } as unknown as Parameters<typeof createRunningClips>[0]['mixer'],
@@ -127,6 +128,20 @@ const openStudio = (mode: Mode, mediaSources: MediaSource[], fields: Partial<Stu
     sceneIds: () => store.getState().scenes.map(({ id }) => id),
   };
 };
+
+test('a solo ends with its film, also if the last frame stays, and opens no microphone', async () => {
+  const studio = openStudio('single', [film()]);
+  const open = { gain: 75, muted: false };
+  const channels = createChannelBook(studio.store);
+  for (const name of ['Mic', 'media:film', 'media:music']) channels.put(name, open);
+  channels.put('phone', { ...open, type: 'guest', isOwnPhone: true });
+  channels.update('media:film', { soloed: true });
+  studio.send('film', { type: 'play' });
+  expect(channels.get('media:music')?.muted).toBe(true);
+  studio.end('film');
+  const muted = ['Mic', 'phone', 'media:film', 'media:music'].filter((name) => channels.get(name)?.muted);
+  expect(muted).toEqual(['Mic', 'phone']);
+});
 
 test.each(MODES)('%s: in a copied scene, only a film that is over begins again', async (mode) => {
   const studio = openStudio(mode, [film(), clip('countdown'), loop, jingle]);

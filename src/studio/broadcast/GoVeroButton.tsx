@@ -63,16 +63,15 @@ export const GoVeroButton = ({ onEndVeroRequest, hasNotes = true }: GoVeroButton
     <>
       {hasNotes && mode === 'go-vero' && canGoVero && <EmptyVeroNote />}
       {hasNotes && (mode === 'end' || canGoVero) && <UnrecordedNote />}
-      {isStarting ? (
-        <div className="go-vero">
-          {button}
+      {/* The button stays the same element, so that it keeps the focus. */}
+      <div className="go-vero">
+        {button}
+        {isStarting && (
           <Button size="l" onClick={actions.stopSending}>
             Cancel
           </Button>
-        </div>
-      ) : (
-        button
-      )}
+        )}
+      </div>
     </>
   );
 };

@@ -8,6 +8,7 @@ export * from './layerOrder';
 export * from './mediaSettings';
 export * from './newLayers';
 export * from './orientation';
+export * from './otherPicture';
 export * from './overlays';
 export * from './placement';
 export * from './plates';

@@ -1,5 +1,6 @@
 import { cutText } from '../../cutText';
-import type { Box } from './frame';
+import { rotateCropAroundBox } from './cropDrag';
+import { type Box, boxOf, type Size } from './frame';
 import type { TextSource } from './sources';
 import { defaultTextStyle, sameTextStyle } from './textStyle';
 
@@ -23,6 +24,16 @@ export const defaultTextBox = (frameWidth: number, frameHeight: number): Box => 
   const w = Math.round(frameWidth * 0.62);
   const h = Math.round(frameHeight * 0.18);
   return { x: Math.round((frameWidth - w) / 2), y: Math.round(frameHeight * 0.66), w, h };
+};
+
+/**
+ * The box of a text whose words need another height. Its first line stays where it is, unless the last one would leave
+ * the frame: then the text moves up.
+ */
+export const textBoxOfHeight = (text: Pick<TextSource, keyof Box | 'rotation'>, h: number, frame: Size): Box => {
+  const { box } = rotateCropAroundBox(text, { box: { ...boxOf(text), h } }, text.rotation);
+  const wasInFrame = text.y + text.h <= frame.height;
+  return text.rotation || !wasInFrame ? box : { ...box, y: Math.min(box.y, Math.max(0, frame.height - h)) };
 };
 
 type TextLook = Pick<TextSource, 'content' | 'style'>;

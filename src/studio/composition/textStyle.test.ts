@@ -7,6 +7,7 @@ import {
   normalizeTextStyle,
   rescaleFontSize,
   type TextStyle,
+  textBoxOfHeight,
   textSourceIsMeaningful,
   textSourceLabel,
 } from '.';
@@ -55,6 +56,16 @@ test('a new text has a free name and a place in the lower part of the frame', ()
   expect(defaultTextBox(960, 540)).toEqual({ x: 183, y: 356, w: 595, h: 97 });
   expect(defaultTextBox(540, 960)).toEqual({ x: 103, y: 634, w: 335, h: 173 });
   expect(rescaleFontSize(64, 100, 50)).toBe(32);
+});
+
+test.each([
+  ['moves up before it leaves the frame', { y: 356, h: 97 }, 231, 309],
+  ['keeps its first line if it is taller than the frame', { y: 356, h: 97 }, 700, 0],
+  ['stays where there is room', { y: 100, h: 77 }, 231, 100],
+  ['stays where it was put, half outside', { y: 500, h: 77 }, 154, 500],
+])('a text that gets more lines %s', (_what, before, h, y) => {
+  const text = { x: 183, w: 595, ...before };
+  expect(textBoxOfHeight(text, h, { width: 960, height: 540 })).toEqual({ x: 183, w: 595, y, h });
 });
 
 test('only an untouched text is dropped without asking', () => {

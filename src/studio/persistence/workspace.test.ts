@@ -351,6 +351,7 @@ test.each(['studio', 'varbinar'] as const)(
     const storage = storageWith();
     const store = createStore(withSystem(production(), 'varbinar'));
     const { Mic } = store.getState().channels;
+    const quiet = { gain: 40, muted: true };
     const scene = {
       id: 'break',
       name: 'Break',
@@ -364,7 +365,11 @@ test.each(['studio', 'varbinar'] as const)(
       scenes: [scene],
       activeScene: 'break',
       sourceOrder: ['a'],
-      channels: { ...state.channels, Mic: { gain: 60, monitoring: false, ...Mic, muted: false } },
+      channels: {
+        ...state.channels,
+        Mic: { gain: 60, monitoring: false, ...Mic, muted: false },
+        'media:music': { ...quiet, type: 'media-audio', sourceId: 'media:music' },
+      },
     }));
     store.update((state) => withSystem(state, system));
     const saving = createWorkspaceSaving({
@@ -388,6 +393,7 @@ test.each(['studio', 'varbinar'] as const)(
     });
     expect(webinar.textSources[0]).toMatchObject({ content: 'Hi' });
     expect(webinar.channels.Mic?.muted).toBe(true);
+    expect(webinar.restingChannels['media:music']).toEqual(quiet);
     expect(withSystem(state, 'studio')).toMatchObject({ textSources: [], activeScene: 'scene-main' });
 
     storage.setItem(`${key}:varbinar`, '{');

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
-import { createStore } from '../../store';
+import { createStore, patch } from '../../store';
 import { createDefaultStudioState } from '../studioState';
 import { createNetworkHealth } from './networkHealth';
 
@@ -16,15 +16,22 @@ const watching = (answers: () => Promise<object>) => {
   const page = Object.assign(new EventTarget(), { navigator: { onLine: true } }) as unknown as Window;
   const bridge = { network: { health: answers } } as unknown as VarNeloBridge;
   const { refreshNetworkHealth } = createNetworkHealth({ store, bridge, page });
-  return { refreshNetworkHealth, isOnline: () => store.getState().networkHealth.online };
+  return { store, refreshNetworkHealth, isOnline: () => store.getState().networkHealth.online };
 };
 
-test('off air, a service that has died does not stay "online"', async () => {
+test.each([
+  { when: 'off air', isRecordingLocal: false, withinMs: 20_000 },
+  { when: 'during a show', isRecordingLocal: true, withinMs: 5000 },
+])('$when, a service that has died does not stay "online"', async ({ isRecordingLocal, withinMs }) => {
   let isUp = true;
-  const { refreshNetworkHealth, isOnline } = watching(async () => ({ online: isUp, latencyMs: isUp ? 32 : null }));
+  const { store, refreshNetworkHealth, isOnline } = watching(async () => ({
+    online: isUp,
+    latencyMs: isUp ? 32 : null,
+  }));
+  patch(store, { isRecordingLocal });
   await refreshNetworkHealth();
   isUp = false;
-  await vi.advanceTimersByTimeAsync(20_000);
+  await vi.advanceTimersByTimeAsync(withinMs);
   expect(isOnline()).toBe(false);
   isUp = true;
   await vi.advanceTimersByTimeAsync(5000);

@@ -1,6 +1,6 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { patch, type Store, watch } from '../../store';
-import { isContributing } from './contributorMode';
+import { isAtWork } from './broadcasting';
 import type { NetworkHealth, StudioState } from './state';
 
 const CHECK_EVERY_MS = 5000;
@@ -10,9 +10,8 @@ const CHECK_IN_QUIET_EVERY_MS = 15_000;
 type HostHealth = { online?: unknown; latencyMs?: unknown; source?: unknown };
 type Connection = { effectiveType?: string; downlink?: number; rtt?: number };
 
-/** On air, or once the network is down, its state is checked more often. */
-const needsWatching = (state: StudioState): boolean =>
-  !state.networkHealth.online || state.isVero || state.isStartingVero || isContributing(state);
+/** During a show, or once the network is down, its state is checked more often. */
+const needsWatching = (state: StudioState): boolean => !state.networkHealth.online || isAtWork(state);
 
 type Given = { store: Store<StudioState>; bridge: VarNeloBridge; page: Window };
 

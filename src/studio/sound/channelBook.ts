@@ -12,6 +12,7 @@ import { restingChannelsOf } from './model/storedChannels';
 export const createChannelBook = (store: Store<StudioState>) => {
   const all = () => store.getState().channels;
   const get = (name: string): StudioAudioChannel | undefined => all()[name];
+  const endSolo = () => patch(store, { channels: withSoloOver(all()) });
 
   return {
     get,
@@ -48,13 +49,17 @@ export const createChannelBook = (store: Store<StudioState>) => {
     /** The channel, or what the operator had set on it before its source left. */
     recall: (name: string): StudioAudioChannel | undefined => get(name) ?? store.getState().restingChannels[name],
     clearSolo: () => patch(store, { channels: channelsWithoutSolo(all()) }),
+    /** The sound of a channel is over, e.g. that of a film which stays in the picture. */
+    endSoloOf: (name: string): void => {
+      if (soloedChannelOf(all()) === name) endSolo();
+    },
     /** Ends a solo when viewers no longer hear its channel. Otherwise the whole show would be silent. */
     endSoloWith: (heard: Readable<HeardChannels>) => {
       const look = () => {
         const soloed = soloedChannelOf(all());
         if (soloed === undefined || reachesViewers(heard.getState()[soloed])) return;
         // "Talk" takes the microphones off air only while it is held.
-        if (get(soloed)?.onAirWithoutTalkback === undefined) patch(store, { channels: withSoloOver(all()) });
+        if (get(soloed)?.onAirWithoutTalkback === undefined) endSolo();
       };
       // A TAKE changes what is heard in several steps. Only the result counts.
       return heard.subscribe(() => queueMicrotask(look));

@@ -23,6 +23,8 @@ export type StudioAudioChannel = {
   sourceId?: string;
   /** Of an added input, which may come back under another id. */
   deviceLabel?: string;
+  /** The operator's own phone, whose microphone is in the same room. */
+  isOwnPhone?: boolean;
   label?: string;
   connected?: boolean;
   removable?: boolean;
@@ -82,9 +84,9 @@ export const isTalkingBack = (name: string, { onAirWithoutTalkback }: StudioAudi
 export const isMicLikeChannel = (name: string, { type }: Pick<StudioAudioChannel, 'type'>): boolean =>
   name === MICROPHONE_CHANNEL || type === 'microphone' || type === 'audio-interface' || type === 'manual-external';
 
-/** A singer's microphone may reach the mix through a DAW. */
-export const mayCarryVoices = (name: string, channel: Pick<StudioAudioChannel, 'type'>): boolean =>
-  isMicLikeChannel(name, channel) || channel.type === 'daw-audio';
+/** Whatever may carry the voices of the people in the room, through a DAW or the operator's own phone, too. */
+export const mayCarryVoices = (name: string, channel: Pick<StudioAudioChannel, 'type' | 'isOwnPhone'>): boolean =>
+  isMicLikeChannel(name, channel) || channel.type === 'daw-audio' || channel.isOwnPhone === true;
 
 export const createMixerChannelRecord = (
   given: Partial<StudioAudioChannel> & { type: ChannelType },

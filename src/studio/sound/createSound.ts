@@ -137,7 +137,7 @@ export const createSound = (given: Given) => {
   const stopAwaitingScan = devices.onScanned(async () => {
     if (await microphone.openAtLaunch(navigator.permissions)) stopAwaitingScan();
   });
-  if (capture && loadComputerSoundChoice()) computerSound.restoreSystemAudio(given.isTakingOver);
+  if (capture) computerSound.restoreSystemAudio(loadComputerSoundChoice(), given.isTakingOver);
 
   const unlock = () => {
     mix.resume();

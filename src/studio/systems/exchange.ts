@@ -6,6 +6,7 @@ import {
   isMicLikeChannel,
   MASTER_CHANNEL,
   MICROPHONE_CHANNEL,
+  restingChannelsOf,
   withChannelFields,
   withSoloOver,
 } from '../sound';
@@ -72,6 +73,8 @@ export const withSystem = (state: StudioState, system: StudioSystem, onAir: SetA
     ...next,
     system,
     channels: withMutesOf(state.channels, withGuestsOf(state.channels, next.channels)),
+    // The channels that are set aside are not all saved.
+    restingChannels: { ...state.restingChannels, ...restingChannelsOf(state.channels) },
     quality: { ...state.quality, orientation: next.orientation },
     setAside: { ...pick(state), onAir },
   };

@@ -4,6 +4,7 @@
 
 import type { IngestAuthorization } from '../../../bridge/broadcast/stream';
 import { SERVER_COMPAT_APP_VERSION } from '../../config/serverEnvironment';
+import { SilentServer } from './silence';
 
 type SignalingRequest = {
   method: 'POST' | 'DELETE';
@@ -19,6 +20,8 @@ export type SignalingTransport = {
 };
 
 const SDP = 'application/sdp';
+const REACHED_WITHIN_MS = 8000;
+const REMOVED_WITHIN_MS = 5000;
 
 export const boundedTimeout = (timeoutMs: number | undefined): number =>
   Math.min(30_000, Math.max(1000, timeoutMs || 10_000));
@@ -30,8 +33,22 @@ export const createPeer = (iceServers: RTCIceServer[] | undefined, transport: Si
   return transport.createPeerConnection?.(configuration) ?? new RTCPeerConnection(configuration);
 };
 
+/**
+ * Before these requests, a browser asks the server whether the page may send them. It does not abort that question with
+ * the request. While the network is away, six such questions would keep all of the browser's connections to the server,
+ * for a minute after the network is back. So find out first whether the server can be reached.
+ */
+const fetchWhenReached = async (url: string, request: SignalingRequest): Promise<Response> => {
+  const limit = AbortSignal.timeout(REACHED_WITHIN_MS);
+  const signal = request.signal ? AbortSignal.any([request.signal, limit]) : limit;
+  await fetch(new URL('/', url), { method: 'HEAD', mode: 'no-cors', cache: 'no-store', signal }).catch(() => {
+    throw new SilentServer('The media server does not answer.');
+  });
+  return fetch(url, request);
+};
+
 export const createSignaling = ({ scheme, token }: IngestAuthorization, transport: SignalingTransport) => {
-  const send = transport.fetch ?? ((url, request) => fetch(url, request));
+  const send = transport.fetch ?? fetchWhenReached;
   const headers = { 'x-app-version': SERVER_COMPAT_APP_VERSION, Authorization: `${scheme || 'Bearer'} ${token}` };
   return {
     post: async (url: string, offer: string, signal?: AbortSignal) => {
@@ -43,7 +60,8 @@ export const createSignaling = ({ scheme, token }: IngestAuthorization, transpor
     },
     /** Never fails: the server also ends a connection on which nothing arrives. */
     remove: async (url: string, more: Record<string, string> = {}): Promise<void> => {
-      await send(url, { method: 'DELETE', headers: { ...headers, ...more } }).catch(() => {});
+      const signal = AbortSignal.timeout(REMOVED_WITHIN_MS);
+      await send(url, { method: 'DELETE', headers: { ...headers, ...more }, signal }).catch(() => {});
     },
   };
 };

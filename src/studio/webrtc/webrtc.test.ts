@@ -1,9 +1,10 @@
-import { afterEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { describeAudioNegotiation, readOpusAnswerParams, readOutboundAudioCodec } from './audioNegotiation';
 import { iceGatheringGoodEnough } from './iceGathering';
 import { type PreviewExpectations, watchPreview } from './previewWatch';
 import { addStartBitrateHint, repairWhepAnswerMedia, tuneOpusFmtp } from './sdp';
 import { preferBaselineH264Codecs } from './senders';
+import { createSignaling } from './signaling';
 import type { StatsEntry } from './stats';
 
 const sdp = (...lines: string[]) => `${lines.join('\r\n')}\r\n`;
@@ -61,6 +62,26 @@ test.each([
 ])('with %j after %i ms the offer goes: %s', (seen, elapsedMs, expected) => {
   const gathered = { isComplete: false, hasAny: false, hasRelay: false, ...seen };
   expect(iceGatheringGoodEnough(gathered, elapsedMs, 10_000)).toBe(expected);
+});
+
+test('without a network, only a request that can be aborted is sent', async () => {
+  const limit = new AbortController();
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValue(limit.signal);
+  const sent: string[] = [];
+  vi.stubGlobal('fetch', (_url: URL | string, { method = '', signal }: RequestInit) => {
+    sent.push(method);
+    return new Promise((_resolve, reject) => signal?.addEventListener('abort', () => reject(signal.reason)));
+  });
+  onTestFinished(() => {
+    vi.unstubAllGlobals();
+    vi.restoreAllMocks();
+  });
+  const { post, remove } = createSignaling({ scheme: 'Bearer', token: 'own' }, {});
+  const offered = expect(post('https://media.example/whip', 'v=0')).rejects.toThrow('does not answer');
+  const removed = remove('https://media.example/whip/1');
+  limit.abort();
+  await Promise.all([offered, removed]);
+  expect(sent).toEqual(['HEAD', 'HEAD']);
 });
 
 describe('an answer is laid out like its offer', () => {

@@ -9,16 +9,15 @@ type NoticeProps = Omit<ComponentProps<'div'>, 'title' | 'role' | 'className'> &
   icon: IconDrawing;
   title: ReactNode;
   text?: ReactNode;
+  /** `alert`: trouble. Screen readers read it at once; anything else waits behind the chat. */
   tally?: Tally;
-  /** Screen readers read an urgent notice at once. */
-  isUrgent?: boolean;
   onDismiss?: () => void;
   /** Buttons, or a field and its button. */
   children?: ReactNode;
 };
 
-export const Notice = ({ icon, title, text, tally, isUrgent, onDismiss, children, ...rest }: NoticeProps) => (
-  <div {...rest} className="notice" data-tally={tally} role={isUrgent ? 'alert' : 'status'}>
+export const Notice = ({ icon, title, text, tally, onDismiss, children, ...rest }: NoticeProps) => (
+  <div {...rest} className="notice" data-tally={tally} role={tally === 'alert' ? 'alert' : 'status'}>
     <Icon of={icon} />
     <div className="notice__text">
       <p className="notice__title">{title}</p>

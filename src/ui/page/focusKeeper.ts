@@ -1,4 +1,4 @@
-import { type FocusPlace, focusPlace, placeOf, watchInputDevice } from './focusPlace';
+import { type FocusPlace, focusPlace, isKeyboardInUse, placeOf, watchInputDevice } from './focusPlace';
 import { once } from './once';
 
 /** These return the focus themselves when they close. */
@@ -7,7 +7,8 @@ const NOTICES = '.notices';
 
 /**
  * If the focused element is removed, moves the focus to the element that takes its place. Otherwise the browser would
- * start again at the top of the page.
+ * start again at the top of the page. Many buttons are disabled while their press is carried out: they get the focus
+ * back afterwards.
  */
 export const installFocusKeeper = once(() => {
   watchInputDevice();
@@ -15,8 +16,11 @@ export const installFocusKeeper = once(() => {
 
   /** The last place outside the notices. */
   let desk: FocusPlace = [];
+  /** Has lost the focus because it was disabled. */
+  let disabled: Element | undefined;
 
   document.addEventListener('focusin', ({ target }) => {
+    disabled = undefined;
     place = placeOf(target as Element);
     if (!(target as Element).closest(NOTICES)) desk = place;
   });
@@ -24,15 +28,21 @@ export const installFocusKeeper = once(() => {
     queueMicrotask(() => {
       // The operator clicked on an empty place or on TAKE, so nothing should get the focus back.
       if (!(target as Element).isConnected || document.activeElement !== document.body) return;
+      if ((target as Element).matches(':disabled')) {
+        disabled = target as Element;
+        return;
+      }
       place = [];
-      if (!relatedTarget && !(target as Element).closest(NOTICES)) desk = [];
+      // With Tab, the way to the notices may lead around the end of the page.
+      if (!relatedTarget && !(target as Element).closest(NOTICES) && !isKeyboardInUse()) desk = [];
     }),
   );
   new MutationObserver(() => {
-    if (document.activeElement !== document.body || place[0]?.element.isConnected !== false) return;
-    const isLayer = place.some(({ element }) => !element.isConnected && element.matches(LAYERS));
+    if (document.activeElement !== document.body) return;
+    if (disabled?.isConnected && !disabled.matches(':disabled') && isKeyboardInUse()) focusPlace(place);
+    if (place[0]?.element.isConnected !== false) return;
     // The key of the next notice must not take a press that was meant for the one that has just gone.
-    const isNotice = place.some(({ element }) => element.matches(NOTICES));
-    if (!isLayer) focusPlace(isNotice ? desk : place);
-  }).observe(document.body, { childList: true, subtree: true });
+    if (place.some(({ element }) => element.matches(NOTICES))) return focusPlace(desk);
+    if (!place.some(({ element }) => !element.isConnected && element.matches(LAYERS))) focusPlace(place);
+  }).observe(document.body, { childList: true, subtree: true, attributeFilter: ['disabled'] });
 });

@@ -36,6 +36,8 @@ export const watchInputDevice = once(() => {
     window.addEventListener(type, () => (isUsingKeyboard = type === 'keydown'), { capture: true });
 });
 
+export const isKeyboardInUse = () => isUsingKeyboard;
+
 const takesFocus = (element: HTMLElement): boolean => {
   element.focus({ preventScroll: true });
   return document.activeElement === element;

@@ -27,7 +27,6 @@ export const EmptyVeroAlert = () => {
   if (open.length === 0) return null;
   return (
     <Notice
-      isUrgent
       icon={TriangleAlert}
       tally="alert"
       title={isOnlyRecorded ? 'Your recording shows an empty picture' : 'Viewers see an empty picture'}

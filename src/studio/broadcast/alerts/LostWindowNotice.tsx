@@ -12,7 +12,6 @@ export const LostWindowNotice = () => {
   return lost.map((share) => (
     <Notice
       key={share.id}
-      isUrgent
       icon={TriangleAlert}
       tally="alert"
       title={`${isOnlyRecorded ? 'Your recording no longer shows' : 'Viewers no longer see'} “${share.desktopSourceName || share.name}”`}

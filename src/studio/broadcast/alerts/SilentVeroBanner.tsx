@@ -11,7 +11,6 @@ export const SilentVeroBanner = ({ onOpenMixer }: { onOpenMixer: () => void }) =
     <>
       {warning && (
         <Notice
-          isUrgent
           icon={VolumeX}
           tally="alert"
           title={silenceTitle(warning)}

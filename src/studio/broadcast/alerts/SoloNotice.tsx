@@ -19,7 +19,6 @@ const SoloOn = () => {
   return open.map((channel) => (
     <Notice
       key={channel}
-      isUrgent
       icon={Headphones}
       tally="alert"
       title={`${isOnlyRecorded ? 'Your recording has only the sound of' : 'Viewers hear only'} “${titleOf(channels, channel)}”`}

@@ -48,7 +48,6 @@ export const UnheardGuests = () => {
   };
   return (
     <Notice
-      isUrgent
       icon={MicOff}
       tally="alert"
       title={

@@ -48,7 +48,7 @@ const useWords = ({ title = 'Vero Stream Failed', message, isOver, terminal }: V
 const FailureNotice = ({ failure }: { failure: VeroFailure }) => {
   const { restartBroadcast, dismissVeroFailure } = useBroadcast().actions;
   return (
-    <Notice isUrgent icon={TriangleAlert} tally="alert" {...useWords(failure)} onDismiss={dismissVeroFailure}>
+    <Notice icon={TriangleAlert} tally="alert" {...useWords(failure)} onDismiss={dismissVeroFailure}>
       {!failure.isOver && <Button onClick={restartBroadcast}>Restart Broadcast</Button>}
     </Notice>
   );

@@ -13,12 +13,13 @@ export type MessageKeysProps = {
 };
 
 /**
- * Replies to a message, or hides it here and in the picture. Tab passes these keys by: there are three in each row. A
- * hidden message keeps its place while its list stands still, or the next press would hit another one.
+ * Replies to a message, or hides it here and in the picture. There are three in each row, so Tab passes them by, and the
+ * arrow keys lead to them. A hidden message keeps its place while its list stands still, or the next press would hit
+ * another one.
  */
 export const MessageKeys = ({ message, isGone, canReply, onReply }: MessageKeysProps) => {
   const { actions } = useChat();
-  const { profileDisplayName: name, isCommentByStreamer } = message;
+  const { profileDisplayName: name, isCommentByStreamer, value } = message;
   if (isGone) return <span className="note">Hidden</span>;
 
   /** The pressed key disappears. Without this, the focus would be lost, and arrow keys would move a source. */
@@ -32,6 +33,8 @@ export const MessageKeys = ({ message, isGone, canReply, onReply }: MessageKeysP
       <IconButton
         icon={EyeOff}
         label={`Hide ${name} locally`}
+        // For those who hear the keys and not the row: which of the sender's messages it is.
+        aria-description={value}
         tabIndex={-1}
         onClick={(press) => hide(press, () => actions.hideMessage(message))}
       />

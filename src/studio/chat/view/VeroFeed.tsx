@@ -1,6 +1,7 @@
 import { MessageSquare } from 'lucide-react';
 import { memo, useEffect, useRef } from 'react';
 import { EmptyState } from '../../../ui';
+import { moveFocusByKey } from '../../../ui/page/rovingFocus';
 import { useStudio } from '../../runtime';
 import { chatItemKey } from '../chatItem';
 import { isHidden } from '../hidden';
@@ -9,7 +10,10 @@ import { MessageKeys, type MessageKeysProps } from './MessageKeys';
 import { NewerMessages } from './NewerMessages';
 import { useHeldMessages } from './useHeldMessages';
 
-/** The list stands still for this long after the pointer has moved on it, so that a press hits the right message. */
+/**
+ * The list stands still for this long after the pointer or the focus has moved on it, so that a press hits the right
+ * message.
+ */
 const STILL_MS = 3000;
 /** More rows than any window shows. In a busy chat, further rows would cost a lot and never be seen. */
 const FOLLOWED = 50;
@@ -37,12 +41,15 @@ export const VeroFeed = ({ emptyText, canReply, onReply }: VeroFeedProps) => {
   const untilRest = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(untilRest.current), []);
 
+  const restUnlessUsed = () => {
+    if (!feed.current?.querySelector('button:focus')) rest();
+  };
   const standStill = () => {
     hold();
     clearTimeout(untilRest.current);
     untilRest.current = setTimeout(() => {
       untilRest.current = undefined;
-      rest();
+      restUnlessUsed();
     }, STILL_MS);
   };
 
@@ -52,12 +59,15 @@ export const VeroFeed = ({ emptyText, canReply, onReply }: VeroFeedProps) => {
       className="panel__body chat scroll"
       role="log"
       aria-label="Vero chat messages"
-      // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it.
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys lead from here to the keys in the rows.
       tabIndex={0}
+      onKeyDown={(event) => moveFocusByKey(event, '.said__actions > button')}
       onPointerMove={standStill}
+      onFocus={standStill}
+      onBlur={standStill}
       onScroll={() => {
         onScroll();
-        if (untilRest.current === undefined) rest();
+        if (untilRest.current === undefined) restUnlessUsed();
       }}
     >
       <NewerMessages missed={missed} list={feed} letGo={letGo} />

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useEffectEvent, useMemo, useState } from 'react';
-import { intersectBoxes, rotateCropAroundBox } from '../../composition';
+import { intersectBoxes, textBoxOfHeight } from '../../composition';
 import {
   type DrawingContext,
   drawTextSource,
@@ -57,8 +57,7 @@ export const TextLayer = ({ layer }: { layer: ShownLayer<'text'> }) => {
 
   const needed = measured?.by === draw ? measured.height : h;
   const fitHeight = useEffectEvent((height: number) => {
-    // The first line of a rotated text stays where it is.
-    const { box } = rotateCropAroundBox(source, { box: { x: source.x, y: source.y, w, h: height } }, source.rotation);
+    const box = textBoxOfHeight(source, height, frame);
     // While a slider of the text's dialog is held, the style is a preview, and so is the height that follows from it.
     if (source === layer.source) updateTextSourceBox(id, box);
     else previewTextSourceBox(id, box);

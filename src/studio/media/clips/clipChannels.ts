@@ -42,6 +42,7 @@ export const createClipChannels = ({ mixer: { channels, inputs, holdMix }, addLo
       const wanted = new Set(heard.map(({ id }) => `${MEDIA_CHANNEL}${id}`));
       for (const channel of open) if (!wanted.has(channel)) remove(channel);
     },
+    endSoloOf: (id: string) => channels.endSoloOf(`${MEDIA_CHANNEL}${id}`),
     /** A clip that is gone for good leaves no fader behind. */
     forget: (id: string) => channels.forget(`${MEDIA_CHANNEL}${id}`),
   };

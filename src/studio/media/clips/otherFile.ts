@@ -1,18 +1,22 @@
 import type { Store } from '../../../store';
 import {
+  type AspectLayouts,
   COMPOSITION_FIELDS,
   type Composition,
+  changeRememberedPlaces,
   type MediaMetadata,
   type MediaSource,
   normalizeMediaMetadata,
   normalizeMediaPlaybackSettings,
+  type Orientation,
+  type SourceBox,
 } from '../../composition';
 import type { Program } from '../../program';
 import { isCanvasOnVero, type StudioState } from '../../runtime';
-import { type Canvas, changeLayer, findLayer, renamed } from '../../scenes';
+import { type Canvas, changeEveryCanvas, changeLayer, findLayer, renamed } from '../../scenes';
 import { MEDIA_CHANNEL, restingChannelsOf } from '../../sound';
 import { isLooping } from '../transport/playback';
-import { changeClipEverywhere, newMediaId } from './clipRecords';
+import { changeClipEverywhere, newMediaId, placeForFilm } from './clipRecords';
 
 type Given = {
   store: Store<StudioState>;
@@ -79,8 +83,19 @@ export const createFileChange = ({ store, program, changeHistory }: Given) => ({
       [id, otherId],
       [`${MEDIA_CHANNEL}${id}`, `${MEDIA_CHANNEL}${otherId}`],
     ]);
-    const replaced = <Each extends Composition>(canvas: Each): Each =>
-      changeLayer(canvas, 'mediaSources', id, (clip) => ({ ...withFile(clip, file, true), ...shown }));
+    const replaced = <Each extends Composition & { aspectLayouts?: AspectLayouts }>(canvas: Each): Each => {
+      const clip = findLayer(canvas, 'mediaSources', id);
+      if (!clip) return canvas;
+      const placed = (place: SourceBox, orientation: Orientation) =>
+        placeForFilm({ ...clip, ...place }, file.metadata, orientation);
+      const changed = changeLayer(canvas, 'mediaSources', id, (old) => ({
+        ...withFile(old, file, true),
+        ...shown,
+        ...placed(old, canvas.orientation),
+      }));
+      const { aspectLayouts } = canvas;
+      return aspectLayouts ? { ...changed, aspectLayouts: changeRememberedPlaces(aspectLayouts, id, placed) } : changed;
+    };
     const hasClip = (canvas: Composition) => findLayer(canvas, 'mediaSources', id) !== undefined;
 
     if (isOnVero && store.getState().studioScreenMode !== 'single') {
@@ -99,8 +114,7 @@ export const createFileChange = ({ store, program, changeHistory }: Given) => ({
       }));
     }
 
-    if (isEverywhere)
-      return store.update((state) => changeClipEverywhere(state, id, (clip) => withFile(clip, file, true)));
+    if (isEverywhere) return store.update((state) => changeEveryCanvas(state, replaced));
     // The old film stays in the other scenes, as a clip of its own.
     store.update((state) => ({
       ...replaced(withChannelOf(state, id, otherId)),

@@ -84,7 +84,7 @@ const openStudio = (mediaSources: MediaSource[], onVero: MediaSource[] = [], tak
       setTrack: (id, track, how) => void (track ? tracks.set(id, how?.isContinued) : tracks.delete(id)),
     },
     mixer: {
-      channels: { remove: () => {}, forget: () => {} },
+      channels: { remove: () => {}, forget: () => {}, endSoloOf: () => {} },
       inputs: { set: () => {} },
       reconcile: () => {},
     } as unknown as Parameters<typeof createRunningClips>[0]['mixer'],

@@ -168,8 +168,10 @@ export const createRunningClips = ({
     const before = transportOf(source);
     const { state, seekTo, hide } = reduceMediaPlayback(before, command, playableOf(source));
     const player = players.get(id);
-    if (command.type === 'ended' && !state.playing) ended.add(id);
-    else ended.delete(id);
+    if (command.type === 'ended' && !state.playing) {
+      ended.add(id);
+      channels.endSoloOf(id);
+    } else ended.delete(id);
     note(id, state);
     if (!state.playing) player?.pause(state.positionSec);
     else if (seekTo !== undefined || !before.playing) player?.start(seekTo, due);

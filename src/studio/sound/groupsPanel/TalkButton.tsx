@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
 import { Button } from '../../../ui';
+import { useStudio } from '../../runtime';
 import { useSound } from '../createSound';
 import type { GuestGroup } from './mixerGuests';
 
@@ -14,6 +15,10 @@ export const TalkButton = ({ group, isEmpty }: { group: GuestGroup; isEmpty: boo
   // A disabled button does not notice that it is released, and would start to talk again when a guest joins.
   if (isEmpty && isHeld) setHeld(false);
   const isTalking = isHeld && !isEmpty;
+  /** It may carry voices, but also music that must not stop on air. */
+  const hasDaw = useStudio(({ channels }) =>
+    Object.values(channels).some(({ type, muted }) => type === 'daw-audio' && !muted),
+  );
 
   useEffect(() => {
     const page = button.current?.ownerDocument.defaultView;
@@ -39,7 +44,7 @@ export const TalkButton = ({ group, isEmpty }: { group: GuestGroup; isEmpty: boo
       size="s"
       className="guest-group__talk"
       aria-label={`Hold to talk to ${group.label}`}
-      title={`Hold to talk to ${group.label} only. Viewers hear no microphone until you let go.`}
+      title={`Hold to talk to ${group.label} only. Viewers hear no microphone until you let go.${hasDaw ? ' They still hear your DAW.' : ''}`}
       aria-pressed={isTalking}
       disabled={isEmpty}
       onPointerDown={press}

@@ -59,6 +59,13 @@ const studioOnAir = (sources: Record<string, Source> = {}) => {
         channels: { Mic: { ...voice, sends: ['guest:ada'] }, 'guest:ada': { ...voice, type: 'guest' } },
       });
     },
+    /** A guest's sound stops during this show. */
+    loseGuest: async (show: 'isVero' | 'isRecordingLocal', online: boolean) => {
+      const voice = { type: 'guest', label: 'Ada', gain: 75, muted: false };
+      const { networkHealth } = store.getState();
+      patch(store, { [show]: true, channels: { 'guest:ada': voice }, networkHealth: { ...networkHealth, online } });
+      await vi.advanceTimersByTimeAsync(10_000);
+    },
     take: (shows: 'a picture' | 'a camera') => {
       const cameraSources = shows === 'a camera' ? [camera] : [];
       onAir.update((now) => ({ ...now, sceneId: `${now.sceneId}+`, composition: { ...empty, cameraSources } }));
@@ -171,3 +178,16 @@ test.each([
   await studio.talk(10);
   expect(studio.warning()).toBe(warning);
 });
+
+test.each([
+  ['a broadcast', 'isVero', true, 'Ada'],
+  ['a broadcast without a network', 'isVero', false, undefined],
+  ['a recording without a network', 'isRecordingLocal', false, 'Ada'],
+] as const)(
+  'a guest is no longer heard in %s (%s, online: %s): the alarm names %s',
+  async (_where, show, online, warning) => {
+    const studio = studioOnAir({ 'guest:ada': { isProducing: false, isInPreview: false } });
+    await studio.loseGuest(show, online);
+    expect(studio.warning()).toBe(warning);
+  },
+);

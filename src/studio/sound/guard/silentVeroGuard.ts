@@ -86,17 +86,21 @@ export const createSilentVeroGuard = ({ store, onAir, mix, inputs, notices, addL
 
   const snapshotAudioGuardInputs = (): AudioGuardSnapshot => {
     const state = store.getState();
-    const { channels } = state;
+    const { channels, networkHealth } = state;
+    const show = showOf(state);
+    /** Without a network, no show reaches anybody, whatever the guests do. A recording goes on, and misses them. */
+    const isCutOff = !networkHealth.online && show !== 'recording';
     const masterMuted = channels[MASTER_CHANNEL]?.muted ?? false;
     const entries = Object.entries(channels).filter(([name]) => name !== MASTER_CHANNEL);
     const before = renderedSeconds;
     renderedSeconds = mix.engine()?.context.currentTime ?? -1;
     return {
-      show: showOf(state),
+      show,
       masterMuted,
       masterPipelineUp: mix.engine() !== undefined,
       pcmFlowing: renderedSeconds !== before,
       channels: entries.flatMap(([name, { label = name, type, muted, gain, error }]) => {
+        if (isCutOff && type === 'guest') return [];
         const input = inputs.get(name);
         if (input && type === 'daw-audio') playedDaws.add(name);
         // A channel that has lost its source should have sound, too.

@@ -140,7 +140,7 @@ export const followGuestGroups = ({ store, groups, onAir, hideGuest, userId, has
     const described = routed.map((channel) => ({
       key: channel.id,
       ownBus: ownBusOf(channel),
-      isMicrophone: isMicLikeChannel(channel.id, channel),
+      isMicrophone: isMicLikeChannel(channel.id, channel) || channels[channel.id]?.isOwnPhone === true,
       onAir: channels[channel.id]?.onAirWithoutTalkback ?? channel.sends?.includes(MASTER_BUS) ?? true,
     }));
     const wanted = computeGroupSends({ channels: described, guests, state, talkback });

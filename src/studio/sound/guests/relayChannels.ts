@@ -69,6 +69,7 @@ export const reconcileGuestAudioChannels = (
       ...(present ?? { ...NEW_CHANNEL, ...restingChannels[name] }),
       type: 'guest',
       ...(isContributor(relay) && { label: guestNameOf(relay) || 'Guest' }),
+      ...(relay.ownerDevice && { isOwnPhone: true }),
       sourceId: relay.id,
       connected: true,
       removable: false,

@@ -10,6 +10,7 @@ import { planBroadcastRoutes } from '../graph/routes';
 import type { SoundInput } from '../graph/soundInputs';
 import { followGuestGroups, isHeardOnceLetIn } from './groupRouting';
 import { createGuestGroupStore } from './guestGroupStore';
+import { reconcileGuestAudioChannels } from './relayChannels';
 
 const BUS = 'guest:ana';
 const ana = {
@@ -73,6 +74,12 @@ const openStudio = () => {
     'On stage NOT VERO': () => page.groups.setOnAir('stage', false, [BUS]),
     'auto-approved': () => be({ autoApproved: true }),
     'own second Studio': () => be({ contributorUserId: 'me' }),
+    'own phone': () => {
+      be({ contributorUserId: 'me', ownerDevice: true });
+      patch(store, reconcileGuestAudioChannels(store.getState().relays, store.getState()));
+    },
+    Talk: () => page.groups.setTalkback('backstage'),
+    'let go': () => page.groups.setTalkback(null),
     webinar: () => patch(store, { system: 'varbinar' }),
     'room opens': () => room(true),
     'room opens elsewhere': () => room(false),
@@ -135,6 +142,8 @@ test.each([
   'On stage NOT VERO, webinar, room opens, speaker',
   'webinar, room opens, attendee opens microphone',
   'another Studio leads, GO VERO, in',
+  'GO VERO, in, Talk',
+  'own phone, GO VERO, Talk, let go',
 ])('viewers hear Ana after: %s', async (script) => {
   const studio = openStudio();
   await studio.run(script);
@@ -155,6 +164,7 @@ test.each([
   'own second Studio, webinar, room opens',
   'room opens elsewhere, speaker, GO VERO',
   'another Studio leads, to On stage, GO VERO',
+  'own phone, GO VERO, Talk',
 ])('viewers do not hear Ana after: %s', async (script) => {
   const studio = openStudio();
   await studio.run(script);

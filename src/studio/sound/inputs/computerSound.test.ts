@@ -115,7 +115,7 @@ test("after a start in the webinar, Studio's own production has its computer sou
     tools.store.update((state) => withSystem(state, system));
     tellState();
   };
-  restoreSystemAudio();
+  restoreSystemAudio(true);
   await vi.advanceTimersByTimeAsync(0);
   expect(channel()).toBeUndefined();
   changeTo('studio');
@@ -137,7 +137,7 @@ test('if the sound server starts late, computer sound comes back by itself', asy
       return { id: 'all', stop: () => {} } as SoundInput;
     },
   });
-  restoreSystemAudio();
+  restoreSystemAudio(true);
   await vi.advanceTimersByTimeAsync(5000);
   hasServer = true;
   await vi.advanceTimersByTimeAsync(2000);
@@ -145,17 +145,20 @@ test('if the sound server starts late, computer sound comes back by itself', asy
   expect(tools.channels.get('Computer Sound')).toMatchObject({ connected: true, error: undefined });
 });
 
-test.each([
-  ['has no channel if the operator has removed it', false],
-  ['keeps the channel that was on air', true],
-])('after a page crash, computer sound %s', async (_, wasOnAir) => {
+test.each<[string, { system?: StudioSystem; isChosen: boolean; wasOnAir: boolean }]>([
+  ['has no channel if the operator has removed it', { isChosen: true, wasOnAir: false }],
+  ['keeps the channel that was on air', { isChosen: true, wasOnAir: true }],
+  ['is heard again in a webinar that alone uses it', { system: 'varbinar', isChosen: false, wasOnAir: true }],
+])('after a page crash, computer sound %s', async (_, { system = 'studio', isChosen, wasOnAir }) => {
   const tools = createTools();
+  tools.store.update((state) => withSystem(state, system));
   const { restoreSystemAudio } = createComputerSound({
     ...tools,
     capture: async () => ({ id: 'all', stop: () => {} }) as SoundInput,
   });
   if (wasOnAir) tools.channels.put('Computer Sound', createMixerChannelRecord({ type: 'system-audio' }));
-  restoreSystemAudio(true);
+  restoreSystemAudio(isChosen, true);
   await vi.advanceTimersByTimeAsync(0);
   expect(tools.channels.get('Computer Sound')?.connected).toBe(wasOnAir || undefined);
+  expect(tools.inputs.get('Computer Sound')).toBeDefined();
 });

@@ -114,14 +114,16 @@ export const createComputerSound = ({
     keepChoice,
     /**
      * Opens computer sound at the start, as the operator left it. While the computer is starting, there may be no sound
-     * server yet.
+     * server yet. `isChosen`: Studio's own production uses it.
      */
-    restoreSystemAudio: (isTakingOver = false) => {
+    restoreSystemAudio: (isChosen: boolean, isTakingOver = false) => {
+      // A page that takes over a show already has the channels that were on air, and must not add this one.
+      const wasOnAir = isTakingOver && channels.get(CHANNEL) !== undefined;
+      if (!isChosen && !wasOnAir) return;
       const mine = {};
       wish = mine;
-      isOwed = !isTakingOver && store.getState().system === 'varbinar';
-      // A page that takes over a show already has the channels that were on air, and must not add this one.
-      if (isTakingOver ? channels.get(CHANNEL) : !isOwed) putChannel();
+      isOwed = isChosen && store.getState().system === 'varbinar';
+      if (isTakingOver ? wasOnAir : !isOwed) putChannel();
       open(mine).then(
         (input) => input && arm(mine, input),
         () => isWanted(mine) && lose(mine),

@@ -1,6 +1,7 @@
 import './mixer.css';
-import { type CSSProperties, useRef } from 'react';
+import { type CSSProperties, type KeyboardEvent, useRef } from 'react';
 import { classes, MixerStrip } from '../../../ui';
+import { moveFocusByKey } from '../../../ui/page/rovingFocus';
 import { MASTER_CHANNEL } from '../channels';
 import { GuestGroupsPanel } from '../groupsPanel/GuestGroupsPanel';
 import { useMixerGuests } from '../groupsPanel/mixerGuests';
@@ -36,6 +37,13 @@ const MasterStrip = ({ model: { master }, monitoring, controller }: MixerProps) 
       }
     />
   );
+};
+
+const MUTE_KEYS = '.strip__keys > :first-child';
+
+/** The arrow keys lead from mute to mute, as Tab stops eight times in each channel. */
+const moveBetweenMutes = (event: KeyboardEvent<HTMLElement>) => {
+  if (event.target instanceof Element && event.target.matches(MUTE_KEYS)) moveFocusByKey(event, MUTE_KEYS);
 };
 
 /** Explains the keys under the channels. */
@@ -77,6 +85,7 @@ export const CanonicalAudioMixer = ({ density, onRemoveInput, onOpenGuestRoom, .
           className={classes('mixer', density === 'full' && 'mixer--full')}
           style={sendRows}
           aria-label="Audio mixer"
+          onKeyDown={moveBetweenMutes}
         >
           {model.inputs.map((strip) => (
             <ChannelStrip key={strip.key} strip={strip} controller={controller} onRemoveInput={onRemoveInput} />

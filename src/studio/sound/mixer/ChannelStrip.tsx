@@ -38,6 +38,7 @@ export const MuteKey = ({ title, isMuted, isWide = false, onChange }: MuteKeyPro
       title={isMuted ? 'Muted - off the broadcast. Click to unmute.' : 'Mute - take this channel off the broadcast'}
       className={isWide ? 'key--wide' : undefined}
       isLit={isMuted}
+      aria-keyshortcuts="ArrowLeft ArrowRight"
       onClick={() => onChange(!isMuted)}
     >
       {isWide ? word : 'M'}

@@ -39,10 +39,14 @@ test.each<[what: string, channels: ChannelMap, more: Partial<StudioState>, says:
   ],
   ['a desk carries the sound', { Mic: muted, desk }, { isVero: true }, 'Your microphone is muted. “USB Desk” is on.'],
   [
-    'the singer’s microphone runs through a DAW',
-    { Mic: muted, daw: { ...open, type: 'daw-audio', label: 'Vocals (Little DAW)' } },
+    'a DAW carries the sound, and the own phone is on',
+    {
+      Mic: muted,
+      daw: { ...open, type: 'daw-audio', label: 'Vocals' },
+      phone: { ...open, type: 'guest', label: 'Phone', isOwnPhone: true },
+    },
     { isVero: true },
-    'Your microphone is muted. “Vocals (Little DAW)” is on.',
+    'Your microphone is muted. “Vocals” and “Phone” are on.',
   ],
   [
     'the computer has only a desk',

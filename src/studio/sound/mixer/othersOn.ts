@@ -5,8 +5,8 @@ import { channelTitle } from './mixerViewModel';
 const NAMES = new Intl.ListFormat('en-GB');
 
 /**
- * Names the open inputs and DAW tracks besides the Mic: "“USB Desk” is on." A desk or a DAW may carry the whole show,
- * and the Mic is then muted on purpose. Empty if there are none.
+ * Names what else may carry the operator's voice: "“USB Desk” is on." A desk or a DAW may carry the whole show, and the
+ * Mic is then muted on purpose. Empty if there is nothing.
  */
 export const othersOn = (channels: ChannelMap): string => {
   const open = Object.entries(channels).filter(

@@ -1,7 +1,7 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { loadableAddress, localMediaUrl } from '../../../config/localMedia';
 import { createStore, patch, type Store } from '../../../store';
-import type { ImageLayer } from '../../composition';
+import { changeRememberedPlaces, type ImageLayer, placeForPicture, type Size, type SourceBox } from '../../composition';
 import type { Notices, StudioState } from '../../runtime';
 import type { OpenSourceDialog } from '../openDialog';
 import type { ImageItem, SavedImage } from './libraryItems';
@@ -22,17 +22,18 @@ type Given = {
   dialog: Store<OpenSourceDialog>;
   assets: Assets;
   layers: ImageOperations;
-  canDecode?: (picture: string) => Promise<boolean>;
+  /** Gives nothing for a picture that cannot be read. */
+  measure?: (picture: string) => Promise<Size | undefined>;
   isMoving?: (picture: string) => Promise<boolean>;
   notices: Pick<Notices, 'showNoticeModal'>;
 };
 
-const decodes = (picture: string): Promise<boolean> => {
+const sizeOf = (picture: string): Promise<Size | undefined> => {
   const image = new Image();
   image.src = loadableAddress(picture);
   return image.decode().then(
-    () => true,
-    () => false,
+    () => ({ width: image.naturalWidth, height: image.naturalHeight }),
+    () => undefined,
   );
 };
 
@@ -60,7 +61,7 @@ const listSavedImages = async (assets: Assets): Promise<SavedImage[]> => {
 
 /** The image library of this computer: lists, imports and deletes pictures, and puts them on the canvas. */
 export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...given }: Given) => {
-  const { canDecode = decodes, isMoving = moves } = given;
+  const { measure = sizeOf, isMoving = moves } = given;
   const library = createStore({ saved: [] as SavedImage[], isLoading: false });
   const isOpen = () => dialog.getState()?.kind === 'image';
   const close = () => {
@@ -84,11 +85,21 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...
     return store.getState().imageLayers.find(({ id }) => id === layerId);
   };
   /** Adds the picture as a new layer, or to the layer that waits for one. */
-  const place = (url: string, name: string, assetPath: string | undefined) => {
+  const place = (url: string, name: string, assetPath: string | undefined, size?: Size) => {
     const waiting = waitingLayer();
     if (waiting) {
       const shown = library.getState().saved.find(({ picture }) => picture === waiting.url);
-      layers.updateImageLayer(waiting.id, { url, assetPath, ...(shown?.name === waiting.name && { name }) });
+      const placed = (box: SourceBox) => size && placeForPicture(box, size);
+      store.update((state) => ({
+        ...state,
+        aspectLayouts: changeRememberedPlaces(state.aspectLayouts, waiting.id, placed),
+      }));
+      layers.updateImageLayer(waiting.id, {
+        url,
+        assetPath,
+        ...placed(waiting),
+        ...(shown?.name === waiting.name && { name }),
+      });
     } else layers.addImageLayer(url, name, { assetPath });
     close();
   };
@@ -103,11 +114,12 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...
     const { fileName, filePath, refused } = chosen;
     const picture = localMediaUrl(filePath);
     // The host only checks the name of the file. An unreadable picture would become an invisible layer.
-    if (!(await canDecode(picture))) {
+    const size = await measure(picture);
+    if (!size) {
       await assets?.deleteImage?.({ filePath });
       return refuse('This file could not be read as an image.');
     }
-    place(picture, fileName || 'Image', filePath);
+    place(picture, fileName || 'Image', filePath, size);
     if (refused.length > 0)
       notices.showNoticeModal({
         title: 'Some images could not be added',
@@ -126,9 +138,16 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...
     layers.bringImageLayerToFront(id);
   };
 
-  const pickImage = ({ layerId, picture, name, filePath }: ImageItem) => {
+  const pickImage = async ({ layerId, picture, name, filePath }: ImageItem) => {
     const layer = store.getState().imageLayers.find(({ id }) => id === layerId);
-    if (!layer || waitingLayer()) return place(picture, name, filePath);
+    const waiting = waitingLayer();
+    if (waiting) {
+      const size = await measure(picture);
+      // After a second press, the dialog has closed meanwhile.
+      if (waitingLayer()?.id === waiting.id) place(picture, name, filePath, size);
+      return;
+    }
+    if (!layer) return place(picture, name, filePath);
     bringForward(layer);
     close();
   };

@@ -14,13 +14,14 @@ type Assets = NonNullable<VarNeloBridge['assets']>;
 const libraryWith = (assets: Assets = {}) => {
   const { store, actions: layers } = canvasWith();
   const dialog = createStore<OpenSourceDialog>(null);
-  const canDecode = async (picture: string) => picture !== localMediaUrl('/broken');
+  const measure = async (picture: string) =>
+    picture === localMediaUrl('/broken') ? undefined : { width: 1000, height: 1400 };
   const { library, actions } = createImageLibrary({
     store,
     dialog,
     assets,
     layers,
-    canDecode,
+    measure,
     isMoving: async (picture) => picture === localMediaUrl('/moving.gif'),
     notices: createNotices(store),
   });
@@ -87,8 +88,23 @@ test.each([
   addImageLayer(localMediaUrl('/a'), before, { assetPath: '/a' });
   await vi.waitFor(() => expect(items()).toHaveLength(3));
   dialog.update(() => ({ kind: 'image', layerId: store.getState().imageLayers[0]?.id }));
-  pickImage(items()[2] as ImageItem);
+  await pickImage(items()[2] as ImageItem);
   expect(store.getState().imageLayers).toMatchObject([{ name: after, url: localMediaUrl('/b') }]);
+});
+
+test.each([
+  ['fills what the old one was cut to fill', { w: 540, h: 960, crop: { x: 0.34, y: 0, w: 0.3164, h: 1 } }, [540, 960]],
+  ['is shown whole where a wide one was shown whole', { w: 540, h: 304 }, [217, 304]],
+])('another picture %s', async (_what, place, size) => {
+  const { store, dialog, items, pickImage, addImageLayer } = libraryWith(filesOf('/upright'));
+  addImageLayer(localMediaUrl('/wide'), 'Wall', { x: 0, y: 0, ...place });
+  await vi.waitFor(() => expect(items()).toHaveLength(2));
+  dialog.update(() => ({ kind: 'image', layerId: store.getState().imageLayers[0]?.id }));
+  await pickImage(items()[1] as ImageItem);
+  const [{ w, h, crop } = { w: 0, h: 0 }] = store.getState().imageLayers;
+  expect([w, h].map(Math.round)).toEqual(size);
+  // The part that is seen has the shape of the box, so that nothing is black.
+  expect(((crop?.w ?? 1) * 1000) / ((crop?.h ?? 1) * 1400)).toBeCloseTo(w / h, 2);
 });
 
 test('the library is listed for as long as its dialog is open', async () => {

@@ -29,7 +29,6 @@ export const TimesUpNotice = () => {
     <Notice
       icon={Clock}
       tally="alert"
-      isUrgent
       title={`Time's up: ${segment.title}`}
       text={over + (next ? `Next: ${next.title}` : 'That was the last part of the agenda.')}
       onDismiss={close}

@@ -58,12 +58,12 @@ const WaitingRow = ({ person }: { person: Participant }) => {
 };
 
 const PersonOnStage = ({ person }: { person: Participant }) => {
-  const { id, role, isMicOn } = person;
+  const { id, role, isMicOn, isHeard } = person;
   const isSeen = useStudio(({ remoteSources }) =>
     remoteSources.some((layer) => layer.relayId === id && isLayerOn(layer)),
   );
   const part = role === 'cohost' ? 'Co-host' : 'On stage';
-  const unseen = isMicOn ? 'Heard, not in the picture' : 'Not in the picture';
+  const unseen = isMicOn && isHeard ? 'Heard, not in the picture' : 'Not in the picture';
   return <PersonRow person={person} sub={isSeen ? part : unseen} />;
 };
 

@@ -22,6 +22,8 @@ export type Participant = {
   /** The host has taken them off the picture. */
   isHidden: boolean;
   isMicOn: boolean;
+  /** Their voice arrives here. */
+  isHeard: boolean;
   isCameraOn: boolean;
   handRaisedAt: number | null;
   requestedAt: number | null;
@@ -78,6 +80,7 @@ const participantOf = (relay: RelayRecord, isMutedHere: boolean): Participant | 
     isOnlyHeardByHost: partOf(relay, { system: 'varbinar', remoteProduction: null }) === 'waits',
     isHidden: relay.stage === 'hidden',
     isMicOn: !relay.remoteAudioMuted && !relay.contributorSelfMuted && !isMutedHere,
+    isHeard: relay.isHeard === true,
     isCameraOn: !isRemoteCameraOff(relay, { nameOnly: true }),
     handRaisedAt: timeOf(relay.handRaisedAt),
     requestedAt: timeOf(relay.requestedAt),

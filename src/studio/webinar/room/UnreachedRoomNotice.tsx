@@ -8,12 +8,6 @@ export const UnreachedRoomNotice = () => {
   const isReached = useStudio(isRoomReached);
   if (isReached) return null;
   return (
-    <Notice
-      isUrgent
-      icon={RefreshCw}
-      tally="alert"
-      title="The room sees and hears nothing"
-      text="Studio is reconnecting."
-    />
+    <Notice icon={RefreshCw} tally="alert" title="The room sees and hears nothing" text="Studio is reconnecting." />
   );
 };

@@ -51,7 +51,7 @@ const acceptanceOf =
     showNoticeModal({ title: folder.title, text: answer?.message || folder.text, acceptText: 'Close' });
   };
 
-const TROUBLE = { icon: TriangleAlert, tally: 'alert', isUrgent: true } as const;
+const TROUBLE = { icon: TriangleAlert, tally: 'alert' } as const;
 
 /** The same notice in the corner. */
 export const CornerNotice = ({ notice, ...host }: NoticeModalHostProps) => (

@@ -1,17 +1,36 @@
 import { Chip, Clock } from '../../../ui';
 import { useProgram } from '../../program';
-import { isContributing, isOnAir, useStore, useStudio } from '../../runtime';
+import { isCanvasOnVero, isContributing, isOnAir, useStore, useStudio } from '../../runtime';
+import { MICROPHONE_CHANNEL } from '../../sound';
 import { ShowTime } from '../rundown/ShowTime';
 
-/** Read aloud when the show begins or ends, and for each scene that comes on air. It is always in the page. */
-export const AirAnnouncement = () => {
+/** Read aloud whenever its text changes. It is always in the page, or screen readers would miss the first one. */
+const Announced = ({ text }: { text: string }) => (
+  <span className="hidden-text" role="status">
+    {text}
+  </span>
+);
+
+/** Tells somebody who does not see the desk what is on air, and what a key of the show has changed. */
+export const Announcements = () => {
   const isShown = useStudio(isOnAir);
-  const sceneId = useStore(useProgram().onAir, (now) => now.sceneId);
-  const name = useStudio(({ scenes }) => scenes.find(({ id }) => id === sceneId)?.name);
+  const takenId = useStore(useProgram().onAir, (now) => now.sceneId);
+  const previewedId = useStudio((state) => (isCanvasOnVero(state) ? undefined : state.activeScene));
+  const scenes = useStudio((state) => state.scenes);
+  const isMuted = useStudio(({ channels }) => channels[MICROPHONE_CHANNEL]?.muted === true);
+  const isRecording = useStudio((state) => state.isRecordingLocal);
+  const scene = (monitor: string, sceneId: string | null | undefined) => {
+    const name = scenes.find(({ id }) => id === sceneId)?.name;
+    return name ? `${monitor}: ${name}` : '';
+  };
   return (
-    <span className="hidden-text" role="status">
-      {isShown ? `On air${name ? `: ${name}` : ''}` : 'Off air'}
-    </span>
+    <>
+      <Announced text={isShown ? 'On air' : 'Off air'} />
+      <Announced text={scene('Vero', takenId)} />
+      <Announced text={scene('Preview', previewedId)} />
+      <Announced text={isMuted ? 'Microphone muted' : 'Microphone on'} />
+      <Announced text={isRecording ? 'Recording' : ''} />
+    </>
   );
 };
 

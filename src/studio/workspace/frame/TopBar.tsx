@@ -9,7 +9,7 @@ import { VeroMuteButton } from '../../sound';
 import { ScriptButton } from '../../teleprompter';
 import { ModeSwitch, RoomStatus } from '../../webinar';
 import { AccountMenu, type AccountMenuProps } from './AccountMenu';
-import { AirAnnouncement, AirStatus } from './AirStatus';
+import { AirStatus, Announcements } from './AirStatus';
 import { isWebinarShown } from './isWebinarShown';
 import { SceneMenu } from './SceneMenu';
 import { useWorkspaceLayoutState } from './useWorkspaceLayout';
@@ -49,7 +49,7 @@ export const TopBar = (account: AccountMenuProps) => {
       </div>
       <div className="bar__part bar__air">
         <AirStatus />
-        <AirAnnouncement />
+        <Announcements />
         <span className="grow" />
         {!isWebinar && <JoinButton />}
         <AccountMenu {...account} />

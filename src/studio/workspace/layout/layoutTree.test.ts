@@ -3,6 +3,7 @@ import { builtInWorkspaceLayout } from './builtInLayouts';
 import { describeLayoutRegion, dropEdgeAt, isStageFitSplit, layoutStackRects, stageFitHeights } from './layoutGeometry';
 import type { DockNode, SplitNode } from './layoutModel';
 import {
+  findLayoutNode,
   findPanelRestoreAnchor,
   insertPanelIntoStack,
   movePanelToDropTarget,
@@ -97,6 +98,14 @@ test.each(['sources', 'chat', 'audience', 'preview'] as const)('%s comes back wh
   const hidden = removePanelFromTree(three, panel) ?? three;
   const shown = redockPanel(hidden, panel, findPanelRestoreAnchor(three, panel));
   expect(drawn(shown).toLowerCase()).toBe(drawn(three).toLowerCase());
+});
+
+test('the monitors keep their fitted height when the mixer was hidden', () => {
+  const { tree } = builtInWorkspaceLayout('balanced');
+  const hidden = removePanelFromTree(tree, 'audio') ?? tree;
+  const shown = redockPanel(hidden, 'audio', findPanelRestoreAnchor(tree, 'audio'));
+  const center = findLayoutNode(shown, 'balanced-center') as SplitNode | undefined;
+  expect(center && isStageFitSplit(center.id, center.weights)).toBe(true);
 });
 
 test('a panel whose place is gone joins panels of the same zone', () => {

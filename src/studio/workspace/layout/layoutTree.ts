@@ -20,6 +20,8 @@ export type PanelRestoreAnchor = {
   edge: DropEdge;
   beforePanelId?: PanelId;
   weight?: number;
+  /** The split that has gone with the panel. Its monitors keep their fitted height only if the same one comes back. */
+  splitId?: string;
 };
 
 const newSalt = (): string => String(Date.now());
@@ -72,7 +74,7 @@ export const insertPanelIntoStack = (
   });
 };
 
-type SplitOptions = { salt?: string; weight?: number };
+type SplitOptions = { salt?: string; weight?: number; splitId?: string };
 
 /** Adds a panel beside a node. Returns undefined if there is no such node. */
 export const splitNodeWithPanel = (
@@ -80,7 +82,7 @@ export const splitNodeWithPanel = (
   targetId: string,
   panelId: PanelId,
   edge: SplitEdge,
-  { salt = newSalt(), weight = 0 }: SplitOptions = {},
+  { salt = newSalt(), weight = 0, splitId }: SplitOptions = {},
 ): DockNode | undefined => {
   if (!findLayoutNode(tree, targetId)) return undefined;
   const axis: SplitNode['axis'] = edge === 'left' || edge === 'right' ? 'horizontal' : 'vertical';
@@ -91,7 +93,7 @@ export const splitNodeWithPanel = (
 
   const wrap = (target: DockNode): SplitNode => ({
     type: 'split',
-    id: `split-${panelId}-${salt}`,
+    id: splitId && !findLayoutNode(tree, splitId) ? splitId : `split-${panelId}-${salt}`,
     axis,
     weights: isAfter ? [1 - share, share] : [share, 1 - share],
     children: isAfter ? [target, stack] : [stack, target],
@@ -153,11 +155,12 @@ export const findPanelRestoreAnchor = (tree: DockNode, panelId: PanelId): PanelR
   if (!parent) return undefined;
   const place = parent.children.indexOf(stack);
   const weight = normalizeSplitWeights(parent.weights, parent.children.length)[place] ?? 0;
+  const share = { weight, ...(parent.children.length === 2 && { splitId: parent.id }) };
   const isSideBySide = parent.axis === 'horizontal';
   const previous = parent.children[place - 1];
-  if (previous) return { nodeId: previous.id, edge: isSideBySide ? 'right' : 'bottom', weight };
+  if (previous) return { nodeId: previous.id, edge: isSideBySide ? 'right' : 'bottom', ...share };
   const next = parent.children[place + 1];
-  return next && { nodeId: next.id, edge: isSideBySide ? 'left' : 'top', weight };
+  return next && { nodeId: next.id, edge: isSideBySide ? 'left' : 'top', ...share };
 };
 
 /** The stack for a panel without a former place: one that has panels of the same zone. */
@@ -181,6 +184,6 @@ export const redockPanel = (
     anchor &&
     (anchor.edge === 'center'
       ? insertPanelIntoStack(without, anchor.nodeId, panelId, anchor.beforePanelId)
-      : splitNodeWithPanel(without, anchor.nodeId, panelId, anchor.edge, { salt, weight: anchor.weight }));
+      : splitNodeWithPanel(without, anchor.nodeId, panelId, anchor.edge, { ...anchor, salt }));
   return restored ?? insertPanelIntoStack(without, defaultZoneStackId(without, panelId), panelId) ?? without;
 };

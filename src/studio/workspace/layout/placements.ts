@@ -8,7 +8,7 @@ const EDGES: readonly DropEdge[] = ['left', 'right', 'top', 'bottom', 'center'];
 type Placements = Partial<Record<PanelId, PanelRestoreAnchor>>;
 
 const readPlacement = (value: unknown): PanelRestoreAnchor | undefined => {
-  const { nodeId, edge, beforePanelId, weight } = fieldsOf(value);
+  const { nodeId, edge, beforePanelId, weight, splitId } = fieldsOf(value);
   const known = EDGES.find((name) => name === edge);
   if (typeof nodeId !== 'string' || !known) return undefined;
   const before = readPanelId(beforePanelId);
@@ -17,6 +17,7 @@ const readPlacement = (value: unknown): PanelRestoreAnchor | undefined => {
     edge: known,
     ...(before && { beforePanelId: before }),
     ...(typeof weight === 'number' && { weight }),
+    ...(typeof splitId === 'string' && { splitId }),
   };
 };
 
