@@ -107,7 +107,7 @@ test('an exit on air is no failure for the next start; after a crash it says how
   await eventually(() => computer.processes().length === 0);
 
   const third = await startAgain();
-  expect(await readNotice(third.page, 'Vero Stream Failed')).toContain('press TAKE, turn on your microphone');
+  expect(await readNotice(third.page, 'Your broadcast has ended')).toContain('press TAKE, turn on your microphone');
   // It stands in the corner, below the dialog.
   await third.page.getByText('Stream key needed', { exact: true }).waitFor();
   expect(await service.requests(INGEST.path)).toHaveLength(2);

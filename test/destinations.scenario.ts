@@ -48,7 +48,8 @@ test('a local server with its saved key and a connected channel are there again 
   await page.getByLabel('Server URL').fill(`rtmp://127.0.0.1:${port}/live`);
   await page.getByRole('button', { name: 'Test connection' }).click();
   await page.getByText('Server reachable').waitFor();
-  await page.getByLabel('Save stream key on this computer').check();
+  // Without a press, the key is there on the day of the show.
+  await page.getByRole('checkbox', { name: 'Save stream key on this computer', checked: true }).waitFor();
   await page.getByRole('button', { name: 'Add destination' }).click();
 
   // The corrected key is saved, too.

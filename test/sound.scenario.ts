@@ -1,5 +1,6 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { cleanEnvironment } from './harness/cleanEnvironment';
@@ -21,6 +22,7 @@ import {
   SILENT,
   strip,
   switchToMusicMode,
+  toneDb,
 } from './harness/sound';
 import { RECORDED_RATE, SPEAKERS } from './harness/soundServer';
 import { type Computer, eventually, test } from './harness/studio';
@@ -272,4 +274,27 @@ test('whoever sings to music from the Studio is heard in time with it', async ({
     (lengths) => lengths.length >= 3 && lengths.every((ms) => ms > 6 && ms < 80),
     40_000,
   );
+});
+
+test('viewers hear music from its start, and nothing of the place at which it played on Preview', async ({
+  computer,
+}) => {
+  await computer.startSound();
+  const { page } = await startSignedIn(computer);
+  const song = join(computer.home, 'song.wav');
+  const tones = "aevalsrc='0.3*sin(2*PI*t*if(lt(t,4),500,3000))':s=48000";
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', tones, '-t', '60', song]);
+  await (await runtimeOf(page)).evaluate(async ({ store, actions }, filePath) => {
+    await actions.addMediaSource({ filePath });
+    const [{ id } = { id: '' }] = store.getState().mediaSources;
+    actions.sendMediaCommand(id, { type: 'seek', positionSec: 10 });
+    actions.sendMediaCommand(id, { type: 'play' });
+  }, song);
+  await sleep(1000);
+  const mix = recordMix(page, 3);
+  await sleep(500);
+  await take(page);
+  const heard = await mix;
+  expect(toneDb(heard, 500)).toBeGreaterThan(-20);
+  expect(toneDb(heard, 3000)).toBeLessThan(-70);
 });

@@ -43,9 +43,9 @@ test('a title is typed and styled, and discarded changes leave no trace', async 
   await chooseForSource(page, 'Guest name', 'Edit');
   await words.fill('Somebody else');
   const title = page.locator('[data-layer^="text:"]');
-  const { height } = await placeOf(title);
+  const place = await placeOf(title);
   await pull(dialog.getByRole('slider', { name: 'Size' }), { x: 200, y: 0 });
-  await expect.poll(async () => (await placeOf(title)).height).toBeGreaterThan(2 * height);
+  await expect.poll(async () => (await placeOf(title)).height).toBeGreaterThan(2 * place.height);
   await dialog.getByText('Size · 400px').waitFor();
   await page.mouse.up();
   await dialog.getByRole('button', { name: 'Done' }).waitFor();
@@ -54,6 +54,8 @@ test('a title is typed and styled, and discarded changes leave no trace', async 
   await page.keyboard.press('Escape');
   await page.getByRole('alertdialog', { name: 'Discard these changes?' }).waitFor();
   await press(page, 'Discard');
+  // The larger text had moved up, to stay in the picture.
+  await expect.poll(() => placeOf(title)).toEqual(place);
   await title.dblclick();
   await dialog.getByText('Size · 64px').waitFor();
   expect(await words.inputValue()).toBe('Tomas Reyne');

@@ -106,11 +106,12 @@ test('another sign-in cannot take over what is on air, unless the service says s
   expect((await ingest({}, String(elsewhere.accessToken))).status).toBe(200);
 });
 
-test.each<{ name: string; events: ('lost' | 'failed' | 'ended')[]; status: number }>([
+test.each<{ name: string; events: ('lost' | 'failed' | 'recovering' | 'ended')[]; status: number }>([
   { name: 'ended it', events: ['ended'], status: 409 },
   { name: 'lost it, too', events: ['lost'], status: 200 },
   { name: 'lost it, too, and says so', events: ['failed'], status: 200 },
   { name: 'lost it, and then ended it', events: ['failed', 'ended'], status: 409 },
+  { name: 'ended it while it was coming back', events: ['failed', 'recovering', 'ended'], status: 409 },
 ])('a broadcast that broke off and that another sign-in continued: $name', async ({ events, status }) => {
   const goLive = async (as: string) => {
     const { body } = await ingest({}, as);
@@ -124,10 +125,11 @@ test.each<{ name: string; events: ('lost' | 'failed' | 'ended')[]; status: numbe
     (await service.user('POST', 'auth/login', { email: owner.email, token: password })).body.accessToken,
   );
   lose(await goLive(token));
-  const continued = await goLive(reserve);
+  let continued = await goLive(reserve);
   for (const event of events) {
     const end = { streamId: continued, hasFailed: event === 'failed' };
-    if (event === 'lost') lose(continued);
+    if (event === 'recovering') continued = String((await ingest({ isRecovery: true }, reserve)).body.streamId);
+    else if (event === 'lost') lose(continued);
     else await service.mediaApi('POST', 'rtmp/end-stream', end, reserve);
   }
 

@@ -23,15 +23,15 @@ export type Broadcast = {
   publishToken: string;
   viewToken: string;
   destinations: Destination[];
+  /** It brings back a show that has been on air, without a press. */
+  isRecovery: boolean;
   /** Set when media arrives: until then nothing is on air. */
   startedAt?: string;
   endReason?: string;
 };
 
-export type NewBroadcast = Pick<Broadcast, 'title' | 'source' | 'calledAt' | 'destinations'> & {
+export type NewBroadcast = Pick<Broadcast, 'title' | 'source' | 'calledAt' | 'destinations' | 'isRecovery'> & {
   video: BroadcastVideo;
-  /** The Studio brings back a broadcast that has broken off, without a press. */
-  isRecovery?: boolean;
 };
 
 /** The answer to an account that is live from another sign-in. */
@@ -133,7 +133,8 @@ export const createBroadcasts = ({ createMediaServer, tell, onLive }: Given) => 
   /** A show that another sign-in has continued and ended must not come back by itself. */
   const checkNotEnded = (own: Broadcast[], signInId: string): void => {
     const isOver = own.some(
-      (other) => other.endReason === ENDED_BY_OWNER && other.startedAt && other.signInId !== signInId,
+      (other) =>
+        other.endReason === ENDED_BY_OWNER && (other.startedAt || other.isRecovery) && other.signInId !== signInId,
     );
     if (isOver) throw openElsewhere(ENDED_ELSEWHERE);
   };
@@ -146,10 +147,10 @@ export const createBroadcasts = ({ createMediaServer, tell, onLive }: Given) => 
 
   return {
     media,
-    open: async ({ account, signIn }: SignedIn, { video, isRecovery, ...given }: NewBroadcast): Promise<Broadcast> => {
+    open: async ({ account, signIn }: SignedIn, { video, ...given }: NewBroadcast): Promise<Broadcast> => {
       const own = [...broadcasts.values()].filter(({ accountId }) => accountId === account.id);
       checkOtherDevices(own, signIn.id);
-      if (isRecovery) checkNotEnded(own, signIn.id);
+      if (given.isRecovery) checkNotEnded(own, signIn.id);
       const replaced = replace(own);
       const broadcast: Broadcast = {
         ...given,

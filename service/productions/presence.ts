@@ -13,6 +13,8 @@ export const createPresence = () => {
   // After a restart, everybody gets the time to report again.
   const startedAt = performance.now();
   const signs = new Map<string, Sign & { at: number; since: number }>();
+  /** Until when nobody could miss them. */
+  const excused = new Map<string, number>();
   const lastSeenAt = (id: string): number => signs.get(id)?.at ?? startedAt;
   const isSilent = ({ id }: Contribution): boolean => performance.now() - lastSeenAt(id) > SILENT_AFTER_MS;
 
@@ -23,11 +25,17 @@ export const createPresence = () => {
     },
     forget: (id: string): void => {
       signs.delete(id);
+      excused.delete(id);
+    },
+    /** The host is away, too: the same line may have failed for both. */
+    excuse: ({ id }: Contribution): void => {
+      excused.set(id, performance.now());
     },
     isSilent,
     /** How long they have been here. */
     hereForMs: ({ id }: Contribution): number => performance.now() - (signs.get(id)?.since ?? startedAt),
-    isAway: ({ id }: Contribution): boolean => performance.now() - lastSeenAt(id) > AWAY_AFTER_MS,
+    isAway: ({ id }: Contribution): boolean =>
+      performance.now() - Math.max(lastSeenAt(id), excused.get(id) ?? 0) > AWAY_AFTER_MS,
     statusOf: (contribution: Contribution): Sign['status'] | 'revoked' => {
       if (contribution.endReason === 'revoked') return 'revoked';
       if (contribution.endReason || isSilent(contribution)) return 'disconnected';

@@ -25,6 +25,11 @@ const LIVE_ELSEWHERE =
   'You are live on another computer. End that broadcast first. If that computer has stopped working, try again in 20 seconds.';
 /** Guests and webinars wait this long for a lost host, who may have to restart a computer. */
 const WAITS_FOR_HOST_MS = 10 * 60_000;
+/**
+ * Longer than the pause between two questions of a Studio, but soon enough to be known before a guest counts as away: a
+ * lost connection is noticed after up to 45 seconds.
+ */
+const HOST_SILENT_AFTER_MS = 12_000;
 
 type Given = {
   openFile: (initial: Content) => DataFile<Content>;
@@ -111,9 +116,11 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
     const goneForMs = hosts.goneForMs(production);
     // Whoever has come since waits just as long.
     const isLeftAlone = (guest: Contribution) => Math.min(goneForMs, presence.hereForMs(guest)) >= WAITS_FOR_HOST_MS;
-    for (const guest of contributions.present(production.id))
+    for (const guest of contributions.present(production.id)) {
+      if (goneForMs >= HOST_SILENT_AFTER_MS) presence.excuse(guest);
       if (isLeftAlone(guest) || presence.isAway(guest))
         contributions.end(guest, isLeftAlone(guest) ? 'host-gone' : 'away').catch(console.error);
+    }
     if (!isRoomOpen(production)) return;
     if (goneForMs < WAITS_FOR_HOST_MS) {
       webinars.noteHost(production, goneForMs);

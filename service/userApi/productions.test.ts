@@ -128,12 +128,29 @@ test('a link is free again when its guest has left, and keeps the place of one w
 
 test('a guest who is silent for a minute has gone', async () => {
   const guest = await arrive();
-  // The host is still there.
-  laterBy(31_000);
-  await listGuests();
-  const clock = laterBy(31_000);
+  // The host is still there, and asks for the list every ten seconds.
+  for (let asked = 0; asked < 6; asked += 1) {
+    laterBy(10_000);
+    await listGuests();
+  }
+  const clock = laterBy(10_000);
   await vi.waitFor(async () => expect(await listGuests()).toEqual([]), 3000);
   expect((await guest.heartbeat()).body.contribution).toMatchObject({ status: 'disconnected', endedReason: 'away' });
+  clock.mockRestore();
+});
+
+test('a guest whose line fails together with that of the host is back without being asked', async () => {
+  const guest = await arrive();
+  await guest.approve();
+  const startedAt = performance.now();
+  const clock = vi.spyOn(performance, 'now');
+  for (let seconds = 45; seconds <= 180; seconds += 45) {
+    clock.mockReturnValue(startedAt + seconds * 1000);
+    // The service looks after its productions twice a second.
+    await new Promise((looked) => setTimeout(looked, 600));
+  }
+  expect(await listGuests()).toMatchObject([{ status: 'disconnected' }]);
+  expect((await join(guest.link, guest.token)).body.contribution).toMatchObject({ admissionStatus: 'approved' });
   clock.mockRestore();
 });
 

@@ -211,6 +211,19 @@ describe('going off air', () => {
     expect([isBroadcasting(studio.state()), studio.world.endedShows]).toEqual([false, 1]);
   });
 
+  test.each<[why: string, end: (studio: TestBroadcast) => unknown, failed: string[]]>([
+    ['END VERO', ({ endVero }) => endVero(), ['stream-1']],
+    ['a sleep', ({ endAfterSleep }) => endAfterSleep('The computer was asleep.'), ['stream-1', 'stream-2']],
+  ])('the service learns why a session ends that a recovery gets only after %s', async (_why, end, failed) => {
+    const studio = await onAir();
+    await lose(studio);
+    await studio.pass(1000);
+    end(studio);
+    await studio.answer('ingest');
+    expect(studio.world.ended).toContain('stream-2');
+    expect(studio.world.failed).toEqual(failed);
+  });
+
   test.each(['onStreamFinished', 'onStreamFailed'] as const)('a replaced broadcast stays ended (%s)', async (event) => {
     const studio = await onAir();
     await studio.hear((socket) => socket[event]({ reason: OWNER_REPLACED }));
@@ -237,7 +250,10 @@ describe('recovery', () => {
     }
     const { veroFailure, recoveryBanner } = studio.state();
     expect(recoveryBanner).toBeNull();
-    expect(veroFailure?.terminal?.userReason).toBe('The streaming server reported that the broadcast failed.');
+    // The dialog may stand there until the next day.
+    expect(veroFailure?.terminal?.userReason).toMatch(
+      /ended on \w+day at \d\d:\d\d\. The streaming server reported that the broadcast failed\.$/,
+    );
     expect(veroFailure?.report).toMatch(
       /Cannot send \*\*\* \| attempt failed: Down\..*3\/3.*hall, web.*uptimeSec: 22 /s,
     );

@@ -16,7 +16,7 @@ import { connectVeroStreamSocket } from './socket/veroStreamSocket';
 import { detectIngestCapabilities } from './start/transport';
 import type { StudioAccess } from './studioAccess';
 import { createLastShow } from './takeover/lastShow';
-import { endedText, MICROPHONES_MUTED } from './takeover/longGap';
+import { ENDED, endedText, MICROPHONES_MUTED } from './takeover/longGap';
 import { rememberVero } from './takeover/rememberVero';
 import type { Moments } from './takeover/showOnAir';
 import { createTakeover } from './takeover/takeover';
@@ -112,14 +112,18 @@ export const createBroadcast = ({
     }),
     /** For a start after the whole Studio died on air: no page took over, Vero is empty and microphones are muted. */
     tellIfCutOff: () => {
-      if (!lastShow.wasCutOff) return;
+      const { cutOff } = lastShow;
+      if (!cutOff) return;
       const take = store.getState().studioScreenMode === 'studio' ? 'press TAKE, ' : '';
-      const message = `Studio closed while you were on air. You are off air. To resume, ${take}turn on your microphone, then press GO VERO.`;
-      patch(store, { veroFailure: { message, isOver: true } });
+      const ended = endedText(cutOff.title, Date.now() - cutOff.seenAt);
+      const message = `${ended} Studio closed while you were on air. To resume, ${take}turn on your microphone, then press GO VERO.`;
+      patch(store, { veroFailure: { title: ENDED, message, isOver: true } });
     },
     /** The computer has slept for so long that the show must not go on by itself. */
     endAfterSleep: (ms: number) =>
-      control.endAfterSleep(`${endedText(store.getState(), ms)} The computer was asleep. ${MICROPHONES_MUTED}`),
+      control.endAfterSleep(
+        `${endedText(store.getState().veroSetup?.streamTitle, ms)} The computer was asleep. ${MICROPHONES_MUTED}`,
+      ),
     actions: {
       ...control.actions,
       dismissVeroGap: () => patch(store, { veroGapSeconds: null }),

@@ -1,7 +1,14 @@
-import { type Box, denormalizeBox, intersectBoxes, normalizeBox, type Orientation } from './frame';
+import { type Box, denormalizeBox, frameBox, intersectBoxes, normalizeBox, type Orientation } from './frame';
 import { type Passage, remapLayerBox } from './remap';
 
-type Standing = { id: string; box: Box; kind: 'person' | 'text' | 'picture'; kept: 'size' | 'fraction' };
+type Standing = {
+  id: string;
+  box: Box;
+  kind: 'person' | 'text' | 'picture';
+  kept: 'size' | 'fraction';
+  /** Its place if it returns to where it last stood in the other orientation. */
+  recalled?: Box;
+};
 
 /** How layers are carried into the other orientation that cannot go there each by itself. */
 type Arrangement = {
@@ -16,6 +23,29 @@ const standsOn = ({ box: front }: Standing, { box: behind }: Standing): boolean 
   const x = front.x + front.w / 2;
   const y = front.y + front.h / 2;
   return x > behind.x && x < behind.x + behind.w && y > behind.y && y < behind.y + behind.h;
+};
+
+/** Whether most of what is seen of a layer lies on the other. */
+const liesOn = ({ box: front }: Standing, { box: behind }: Standing, frame: Box): boolean => {
+  const seen = intersectBoxes(front, frame);
+  const covered = seen && intersectBoxes(seen, behind);
+  return Boolean(covered && covered.w * covered.h > 0.75 * seen.w * seen.h);
+};
+
+const isLowOn = ({ box: front }: Standing, { box: behind }: Standing): boolean =>
+  front.y + front.h / 2 > behind.y + behind.h / 2;
+
+/**
+ * The person whom this text or picture names. A text on a bar goes with the bar. A bar across several people names none
+ * of them, and a picture further up is a logo.
+ */
+const namedBy = (layer: Standing, layers: readonly Standing[], frame: Box): Standing | undefined => {
+  const isBar = ({ kind, kept }: Standing) => kind === 'picture' && kept === 'size';
+  const base = layers.find((one) => isBar(one) && standsOn(layer, one)) ?? layer;
+  if (layer.kind === 'person' || layer.recalled || base.recalled) return undefined;
+  return layers.findLast(
+    (one) => one.kind === 'person' && liesOn(base, one, frame) && (base.kept === 'size' || isLowOn(base, one)),
+  );
 };
 
 const isAnyPair = (layers: readonly Standing[], holds: (behind: Standing, front: Standing) => boolean): boolean =>
@@ -50,7 +80,7 @@ const boxAround = (boxes: readonly Box[]): Box => {
 
 /**
  * People who share the whole frame share it again in the other orientation: who stood side by side stands one above the
- * other, and the other way round. What stands on them moves along.
+ * other, and the other way round. Their names move along, also with people who return to an earlier place.
  *
  * Layers that stand apart may hide each other there if each is carried over by itself. These keep their arrangement,
  * together with what stands on them: they are carried over as if they were one picture.
@@ -59,23 +89,27 @@ const boxAround = (boxes: readonly Box[]): Box => {
  */
 export const arrangementOf = (layers: readonly Standing[], from: Orientation, to: Orientation): Arrangement => {
   const people = layers.filter(({ kind }) => kind === 'person');
-  if (shareFrame(people, from)) {
-    const turn = (box: Box) => {
-      const { x, y, w, h } = normalizeBox(box, from);
-      return denormalizeBox({ x: y, y: x, w: h, h: w }, to);
-    };
-    const passages = layers.flatMap((layer): [string, Passage][] => {
-      const person = people.find((one) => standsOn(layer, one));
-      return person ? [[layer.id, passage(from, person.box, to, turn(person.box))]] : [];
-    });
-    return { tiles: new Map(people.map(({ id, box }) => [id, turn(box)])), passages: new Map(passages) };
-  }
+  const isShared = shareFrame(people, from) && !people.some(({ recalled }) => recalled);
+  const turn = (box: Box) => {
+    const { x, y, w, h } = normalizeBox(box, from);
+    return denormalizeBox({ x: y, y: x, w: h, h: w }, to);
+  };
+  const tiles = new Map(isShared ? people.map(({ id, box }) => [id, turn(box)]) : []);
+  const names = new Map(
+    layers.flatMap((layer): [string, Passage][] => {
+      const person = namedBy(layer, layers, frameBox(from));
+      const place = person && (tiles.get(person.id) ?? person.recalled);
+      return place ? [[layer.id, passage(from, person.box, to, place)]] : [];
+    }),
+  );
+  if (isShared) return { tiles, passages: names };
 
-  const turned = new Map(layers.map((layer) => [layer, remapLayerBox(layer.box, from, to, layer.kept)]));
+  const others = layers.filter(({ id, recalled }) => !recalled && !names.has(id));
+  const turned = new Map(others.map((layer) => [layer, remapLayerBox(layer.box, from, to, layer.kept)]));
   const wouldHide = (behind: Standing, front: Standing) =>
     !hides(front, behind, ({ box }) => box) && hides(front, behind, (layer) => turned.get(layer) ?? layer.box);
   let groups: Standing[][] = [];
-  for (const front of layers) {
+  for (const front of others) {
     const isJoined = (group: Standing[]) => group.some((layer) => standsOn(front, layer) || wouldHide(layer, front));
     groups = [...groups.filter((group) => !isJoined(group)), [...groups.filter(isJoined).flat(), front]];
   }
@@ -86,5 +120,5 @@ export const arrangementOf = (layers: readonly Standing[], from: Orientation, to
     const next = remapLayerBox(together, from, to, kept);
     return group.map(({ id }) => [id, passage(from, together, to, next)]);
   });
-  return { tiles: new Map(), passages: new Map(passages) };
+  return { tiles, passages: new Map([...names, ...passages]) };
 };

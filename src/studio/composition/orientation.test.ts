@@ -9,6 +9,7 @@ import {
   designFrameFor,
   emptyAspectLayouts,
   fitToPicture,
+  type Orientation,
   offFrameEdge,
   turnComposition,
 } from '.';
@@ -194,6 +195,50 @@ test('layers that stand apart in 9:16 do not hide each other in 16:9', () => {
   expect(turned({ cameraSources: [speaker], imageLayers: [picture('logo', 20, 20, 60, 60)] })[0]).toEqual([
     0, 0, 960, 540,
   ]);
+});
+
+test('in a conversation each name stays with its person, and the logo in its corner', () => {
+  const layer = (id: string, x: number, y: number, w: number, h: number) => ({ id, name: id, x, y, w, h });
+  const text = (...place: Parameters<typeof layer>) => ({
+    ...layer(...place),
+    content: 'A',
+    style: defaultTextStyle(),
+  });
+  const turn = (canvas: Composition, to: Orientation, layouts = emptyAspectLayouts()) => {
+    const { composition, aspectLayouts } = turnComposition(canvas, layouts, to);
+    const { textSources, imageLayers } = composition;
+    const middles = [...textSources, ...imageLayers].map(({ x, y, w, h }) => [x + w / 2, y + h / 2].map(Math.round));
+    return { composition, aspectLayouts, middles };
+  };
+  const people = {
+    ...blank,
+    cameraSources: [
+      { ...layer('ana', 0, 0, 480, 540), deviceId: 'd' },
+      { ...layer('bo', 480, 0, 480, 540), deviceId: 'e' },
+    ],
+  };
+  const names = [text('Ana', 20, 470, 200, 40), text('Bo', 500, 470, 200, 40)];
+  const [onAna, onBo] = [
+    [135, 436],
+    [135, 916],
+  ];
+  expect(turn({ ...people, textSources: names }, 'portrait').middles).toEqual([onAna, onBo]);
+  const halfSeen = text('Ana', 20, 480, 200, 100);
+  expect(turn({ ...people, textSources: [halfSeen] }, 'portrait').middles).toEqual([[135, 471]]);
+  const onOneBar = { textSources: names, imageLayers: [{ ...layer('bar', 0, 460, 960, 60), url: 'a.png' }] };
+  expect(turn({ ...people, ...onOneBar }, 'portrait').middles).toEqual([
+    [68, 871],
+    [338, 871],
+    [270, 871],
+  ]);
+  const logo = { ...layer('logo', 880, 20, 60, 60), url: 'a.png' };
+  expect(turn({ ...people, imageLayers: [logo] }, 'portrait').middles).toEqual([[512, 89]]);
+
+  // The names are written after a look at the other format, to which the people return.
+  const tall = turn(people, 'portrait');
+  const wide = turn(tall.composition, 'landscape', tall.aspectLayouts);
+  const named = { ...wide.composition, textSources: names };
+  expect(turn(named, 'portrait', wide.aspectLayouts).middles).toEqual([onAna, onBo]);
 });
 
 test('a phone that was turned between the formats fits its picture when its place comes back', () => {

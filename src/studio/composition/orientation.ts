@@ -189,8 +189,12 @@ export const turnComposition = <Canvas extends Composition>(
   };
   const keptBy = (layer: CanvasSource) => (kindOf(layer) === 'text' || plates.has(layer.id) ? 'size' : 'fraction');
   const standing = layers
-    .filter((layer) => !remembered[layer.id] && !isFullFrame(layer, frame) && !offFrameEdge(layer, frame))
-    .map((layer) => ({ id: layer.id, box: boxOf(layer), kind: kindOf(layer), kept: keptBy(layer) }) as const);
+    .filter((layer) => !isFullFrame(layer, frame) && !offFrameEdge(layer, frame))
+    .map((layer) => {
+      const known = remembered[layer.id];
+      const recalled = known && recallBox(known, to, layer.rotation);
+      return { id: layer.id, box: boxOf(layer), kind: kindOf(layer), kept: keptBy(layer), recalled } as const;
+    });
   const { tiles, passages } = arrangementOf(standing, from, to);
 
   const turn =

@@ -1,9 +1,9 @@
 import { type Store, watch, watchFields } from '../../store';
 import { scenesWithinReach } from '../capture';
 import { COMPOSITION_FIELDS, type Composition, type ImageLayer, isBuiltInShown, isNotHidden } from '../composition';
-import { chatLines, continuousBackground } from '../drawing';
+import { type ChatLine, chatLines, continuousBackground } from '../drawing';
 import { guestLooksOf } from '../remote';
-import type { StudioState } from '../runtime';
+import { isBroadcasting, type StudioState, wasLostForGood } from '../runtime';
 import { type CanvasPreviews, withPreviews } from '../scenes';
 import type { BusContent, PipelineGiven } from './picture/pipeline';
 import type { OnAir } from './takeModel';
@@ -23,11 +23,20 @@ const FIELDS = [
   'scenes',
 ] as const;
 
-const surroundings = ({ quality, chatData, relays, absentGuests, remoteTileMode }: StudioState) => ({
-  orientation: quality.orientation,
-  chat: chatLines(chatData),
-  guests: guestLooksOf([...absentGuests, ...relays], remoteTileMode),
-  hasTileFrames: remoteTileMode.nameOnly,
+const NOTHING_SAID: StudioState['chatData'] = [];
+
+/**
+ * The messages in the picture. They leave it with their show: what comes next may be a recording, or a projector with
+ * another audience. The Chat panel keeps them.
+ */
+export const chatInPicture = (state: StudioState): readonly ChatLine[] =>
+  chatLines(isBroadcasting(state) || wasLostForGood(state) ? state.chatData : NOTHING_SAID);
+
+const surroundings = (state: StudioState) => ({
+  orientation: state.quality.orientation,
+  chat: chatInPicture(state),
+  guests: guestLooksOf([...state.absentGuests, ...state.relays], state.remoteTileMode),
+  hasTileFrames: state.remoteTileMode.nameOnly,
 });
 
 const addressIfSeen = (image: ImageLayer): string[] => (image.url && isNotHidden(image) ? [image.url] : []);
@@ -36,7 +45,7 @@ const hasChatBox = (canvas: Composition): boolean => isBuiltInShown(canvas, 'cha
 
 /** A message changes the picture only where the chat box shows it. */
 const watchChat = (store: Given['store'], isShown: (state: StudioState) => boolean, changed: () => void) =>
-  watch(store, (state) => (isShown(state) ? chatLines(state.chatData) : undefined), changed);
+  watch(store, (state) => (isShown(state) ? chatInPicture(state) : undefined), changed);
 
 const takeOf = ({ composition, outgoing, transition: { number, durationMs } }: OnAir): BusContent['take'] => {
   const left = outgoing.at(-1);

@@ -1,3 +1,4 @@
+export { chatInPicture } from './busContent';
 export { createProgram, type Program, useProgram } from './createProgram';
 export { isGuestLayer, leftOnVero, newToVero } from './newToVero';
 export { MonitorPane, ProgramPane } from './ProgramPane';

@@ -410,6 +410,21 @@ test('a clip ends at the press of the button, or at the very end of the broadcas
   expect(String(seen.clips.at(-1))).toMatch(/^talk,idea/);
 });
 
+test('a recording alone has no clips of the last broadcast', async () => {
+  const { toggleLocalRecording, saveReplayClip, goVero, store, recorders, seen, notice } = setUp();
+  goVero();
+  await pass();
+  recorders[0]?.give(box('moov') + box('mdat', 'goal'));
+  await pass();
+  patch(store, { isVero: false });
+  await pass();
+  toggleLocalRecording();
+  await pass();
+  saveReplayClip();
+  await pass(2000);
+  expect([seen.clips, store.getState().replayAvailable, notice()?.title]).toEqual([[], false, 'Clip unavailable']);
+});
+
 test('the buffer of the next broadcast contains nothing of an earlier one, not even its late last chunk', async () => {
   const { startReplayBuffer, saveReplayClip, goVero, store, recorders, notice } = setUp();
   startReplayBuffer();

@@ -108,7 +108,12 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
   const stopFollowingRecording = watch(
     store,
     ({ isRecordingLocal }) => isRecordingLocal,
-    (isOn) => !isOn && closeNotices(),
+    (isOn) => {
+      const state = store.getState();
+      if (!isOn) closeNotices();
+      // Who saves a clip now wants what has just happened, and not the end of yesterday's show.
+      else if (!isBroadcasting(state) && !state.isReplayRunning) buffer.forget();
+    },
   );
   /** Off air the program can change its size. A clip cannot, so the buffer starts again. */
   const stopFollowingShape = watch(

@@ -12,7 +12,7 @@ const NEXT_FRAGMENT_WITHIN_MS = 1500;
 /** A recorder that fails again within this time is not restarted: it would fail again and again. */
 const AGAIN_AFTER_MS = 60_000;
 
-/** Kept after the buffer has stopped, until the next one starts. */
+/** Kept after the buffer has stopped, until the next one or a recording starts. */
 type HeldMedia = { mimeType: string; fragments: FedFragment[] };
 
 type Given = {
@@ -59,13 +59,17 @@ export const createReplayBuffer = ({ store, openStream, Recorder, lent, addLog }
     wake();
   };
 
+  const forget = () => {
+    held = { mimeType: '', fragments: [] };
+    patch(store, { replayAvailable: false });
+  };
+
   let gaveUpAt = -Infinity;
   /** During a broadcast the buffer starts again, unless it has just done so. */
   const giveUp = () => {
     addLog('[clip] the replay recorder stopped unexpectedly.');
     // Drop what was buffered: it would be saved as "the last seconds", however old.
-    held = { mimeType: '', fragments: [] };
-    patch(store, { replayAvailable: false });
+    forget();
     stop();
     const isFirst = performance.now() - gaveUpAt > AGAIN_AFTER_MS;
     gaveUpAt = performance.now();
@@ -110,6 +114,7 @@ export const createReplayBuffer = ({ store, openStream, Recorder, lent, addLog }
   return {
     start,
     stop,
+    forget,
     /** Waits for the next fragment, which holds the last second before the operator's press. */
     mediaUntilNow: async (): Promise<HeldMedia> => {
       const media = held;

@@ -55,13 +55,15 @@ test('displays stay on while something is recorded, also after the page was hidd
   expect(await after(0)).toBe(0);
 });
 
-test('a projector stays on before the show, until two hours after the last press', async () => {
-  const { document, show, after } = openStudio();
+test('a projector stays on without a show, until two hours after the last press or change of scene', async () => {
+  const { document, store, show, after } = openStudio();
   show('windowed');
   expect(await after(0)).toBe(0);
   show('fullscreen');
   expect(await after(1.9)).toBe(1);
   document.dispatchEvent(new Event('keydown'));
+  expect(await after(1.9)).toBe(1);
+  patch(store, { programTakeEpoch: 1 });
   expect(await after(1.9)).toBe(1);
   expect(await after(0.2)).toBe(0);
   document.dispatchEvent(new Event('pointerdown'));

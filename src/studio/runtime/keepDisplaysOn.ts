@@ -20,7 +20,7 @@ type Windows = {
 /**
  * Keeps the displays on while the Studio is at work, even if nobody touches the computer. A dark display would hide the
  * speaker's text and a shared screen, and a locked one would keep the operator from TAKE. They also stay on while a
- * window fills a display, which the audience sees before the show, until two hours after the last press.
+ * window fills a display, which the audience of a hall sees, until two hours after the last press or change of scene.
  *
  * Every Studio window calls this: a browser listens only to pages that are visible, and each window may be minimized.
  */
@@ -59,7 +59,13 @@ export const keepDisplaysOn = (
 
   startAgain();
   follow();
-  const stops = [watch(store, isAtWork, follow), watch(registry, fillsDisplay, follow), presses.subscribe(startAgain)];
+  const stops = [
+    watch(store, isAtWork, follow),
+    watch(registry, fillsDisplay, follow),
+    presses.subscribe(startAgain),
+    // "Auto" leads a hall through the afternoon without a press.
+    watch(store, ({ programTakeEpoch }) => programTakeEpoch, startAgain),
+  ];
   document.addEventListener('visibilitychange', followAgain);
   for (const press of PRESSES) document.addEventListener(press, notePress, true);
   return () => {

@@ -49,6 +49,21 @@ test('edits that follow one another quickly are one step, others are steps of th
   expect([redoCanvas(), place(), redoCanvas()]).toEqual([true, 30, false]);
 });
 
+test('each stroke of fast handwriting is a step of its own', () => {
+  const { store, addDrawingStroke, undoCanvas, redoCanvas } = canvas();
+  const written = () =>
+    store
+      .getState()
+      .drawingStrokes.map(({ id }) => id)
+      .join('');
+  for (const id of 'E=mc3') {
+    addDrawingStroke({ id, tool: 'draw', color: '#fff', size: 4, points: [{ x: 0, y: 0 }] });
+    vi.advanceTimersByTime(250);
+  }
+  expect([undoCanvas(), written()]).toEqual([true, 'E=mc']);
+  expect([undoCanvas(), written(), redoCanvas(), written()]).toEqual([true, 'E=m', true, 'E=mc']);
+});
+
 test('an undo right after an edit reverts that edit, and redo restores it', () => {
   const { move, place, undoCanvas, redoCanvas } = canvas();
   move(10);

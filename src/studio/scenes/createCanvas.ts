@@ -59,7 +59,7 @@ export const createCanvas = ({ store, previews, addLog, captures, notices, isEdi
       ...cameras,
       ...createScreenShares({ store, addLog, captures }),
       ...createBuiltInSources(store),
-      ...createDrawingTools(store),
+      ...createDrawingTools({ store, endStep: undo.endStep, notices }),
       ...createFilteredSources({ store, previews }),
       getRemoteStream: captures.streamOf,
       updateQuality: (quality: Partial<StudioState['quality']>) =>

@@ -169,3 +169,15 @@ test('a cropped part of a camera stays hidden in the other format, and the crop 
   actions.setCameraConnection(id, { deviceId: 'desk', aspect: 16 / 9 });
   expect(camera()?.crop).toEqual(crop);
 });
+
+test('a full drawing loses its oldest strokes, and the operator is told once before that', () => {
+  const { store, actions, told } = canvasWith();
+  const draw = (id: number) =>
+    actions.addDrawingStroke({ id: `${id}`, tool: 'draw', color: '#fff', size: 4, points: [{ x: 0, y: 0 }] });
+  for (let id = 1; id < 400; id += 1) draw(id);
+  expect(told).toEqual([]);
+  draw(400);
+  expect([told.length, store.getState().drawingStrokes[0]?.id]).toEqual([1, '1']);
+  draw(401);
+  expect([told.length, store.getState().drawingStrokes[0]?.id]).toEqual([1, '2']);
+});

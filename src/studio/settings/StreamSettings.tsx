@@ -42,7 +42,7 @@ export const StreamSettings = () => {
         name="Stream orientation"
         note={
           isLocked
-            ? 'Orientation is locked until the current broadcast ends.'
+            ? 'Orientation is locked until the current broadcast or recording ends.'
             : 'Choose the composition aspect ratio for the next broadcast.'
         }
       >

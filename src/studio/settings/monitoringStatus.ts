@@ -13,7 +13,7 @@ export const monitoringStatusCopy = (
     case 'active':
       return {
         status: 'Monitoring active',
-        description: `The post-Master mix is playing through ${output}.`,
+        description: `You hear the channels whose headphones key is on, through ${output}.`,
         valuePrefix: '',
         healthy: true,
       };
@@ -21,7 +21,7 @@ export const monitoringStatusCopy = (
       return {
         ...troubled,
         status: 'Switching output…',
-        description: `Routing the post-Master mix to ${output}.`,
+        description: `Switching to ${output}.`,
         valuePrefix: 'Switching…',
       };
     case 'unsupported':
@@ -42,7 +42,7 @@ export const monitoringStatusCopy = (
       return {
         ...troubled,
         status: 'Monitoring off',
-        description: 'Local monitoring is off. Select an output to hear the post-Master mix.',
+        description: 'Select an output to hear the channels whose headphones key is on in the mixer.',
       };
   }
 };

@@ -12,7 +12,7 @@ export { UNHEARD, unheardMatter } from './guard/silentVeroGuard';
 export { showOf, type UnheardBecause, type UnheardVoice, whyUnheard } from './guard/unheardVoice';
 export { GuestMutedBadge, HostMutedBadge } from './guests/GuestMuted';
 export { BACKSTAGE_GROUP_ID, isGroupOnAir, listGuestGroups } from './guests/guestGroups';
-export { isHostMuted } from './guests/guestRelays';
+export { isHeardUnseen, isHostMuted } from './guests/guestRelays';
 export { guestAudioChannelName, reconcileGuestAudioChannels } from './guests/relayChannels';
 export { voicesOffAir } from './guests/voicesOffAir';
 export {
@@ -21,7 +21,7 @@ export {
 } from './inputs/audioProcessing';
 export { AudioMixerPanel, AudioMixerToolbar, FullMixer } from './mixer/AudioMixerPanel';
 export { channelTitle } from './mixer/mixerViewModel';
-export { othersOn } from './mixer/othersOn';
+export { othersMuted, othersOn } from './mixer/othersOn';
 export { SoundAlert } from './mixer/SoundAlert';
 export { SourceVolumeControl } from './mixer/SourceVolumeControl';
 export { VeroMuteButton } from './mixer/VeroMuteButton';

@@ -42,7 +42,8 @@ const fetchWhenReached = async (url: string, request: SignalingRequest): Promise
   const limit = AbortSignal.timeout(REACHED_WITHIN_MS);
   const signal = request.signal ? AbortSignal.any([request.signal, limit]) : limit;
   await fetch(new URL('/', url), { method: 'HEAD', mode: 'no-cors', cache: 'no-store', signal }).catch(() => {
-    throw new SilentServer('The media server does not answer.');
+    // Any other failure came at once, perhaps because this page may not read the server's start page.
+    if (signal.aborted) throw new SilentServer('The media server does not answer.');
   });
   return fetch(url, request);
 };

@@ -84,6 +84,16 @@ test('without a network, only a request that can be aborted is sent', async () =
   expect(sent).toEqual(['HEAD', 'HEAD']);
 });
 
+test('a media server whose start page the browser withholds still gets the offer', async () => {
+  onTestFinished(() => void vi.unstubAllGlobals());
+  vi.stubGlobal('fetch', async (_url: URL | string, { method }: RequestInit) => {
+    if (method === 'HEAD') throw new TypeError('Failed to fetch');
+    return new Response('v=0', { status: 201 });
+  });
+  const { post } = createSignaling({ scheme: 'Bearer', token: 'own' }, {});
+  expect(await post('https://media.example/whip', 'v=0')).toMatchObject({ ok: true, body: 'v=0' });
+});
+
 describe('an answer is laid out like its offer', () => {
   const video = 'm=video 9 P 96 97\r\na=mid:0';
   const audio = 'm=audio 9 P 111 0\r\na=mid:1';

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { cloneComposition, defaultTextStyle, type RemoteSource, type ScreenSource } from '../../composition';
+import { shareSlotId } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { mayBeHeard, namesForTake } from './NotOnVero';
@@ -24,9 +25,11 @@ test.each<[when: string, more: Partial<StudioState>, names: string]>([
 test.each([
   ['has come for the first time', false, ['guest:ada']],
   ['was in the picture before her line failed', true, ['master', 'guest:ada']],
-])('viewers may hear a guest on Preview who %s: %s', (_who, isHeard, sends) => {
+  ['shares her screen, which is heard with its picture', false, ['master'], shareSlotId('ada')],
+])('viewers may hear a guest on Preview who %s: %s', (_who, isHeard, sends, slotId = '') => {
   const state = createDefaultStudioState(null);
-  const relays = [{ id: 'eva', name: 'Eva', audioChannelName: 'Eva Audio' } as StudioState['relays'][number]];
+  const relay = { id: 'eva', name: 'Eva', sourceType: 'mobile-device', slotId, audioChannelName: 'Eva Audio' };
+  const relays = [relay as StudioState['relays'][number]];
   const eva = { id: 'eva', relayId: 'eva', name: 'Eva', ...place } as RemoteSource;
   const channels = { 'Eva Audio': { gain: 75, muted: false, sends } };
   const onAir = { composition: cloneComposition(state) };
@@ -36,8 +39,15 @@ test.each([
 const camera = { ...place, id: 'camera', name: 'Camera 1', deviceId: 'a' };
 const ana = { ...place, id: 'ana', name: 'Ana', relayId: 'ana' };
 const title = { ...place, id: 'title', name: 'Title', content: 'Harbor Nigths', style: defaultTextStyle() };
+const logo = { ...place, id: 'logo', name: 'Logo', url: 'vn-media://local/semi-final.png' };
+const circle = { id: 'circle', tool: 'draw' as const, color: '#fff', size: 4, points: [{ x: 0.5, y: 0.5 }] };
+const drawingStrokes = [circle];
+const chatBox = { enabled: true, visible: true, locked: false };
 const show = {
   ...cloneComposition(createDefaultStudioState(null)),
+  drawingStrokes,
+  sources: { chatBox },
+  imageLayers: [logo],
   cameraSources: [camera],
   remoteSources: [ana],
   textSources: [title],
@@ -50,6 +60,18 @@ test.each<[what: string, edit: Partial<StudioState>, names: { sources?: string; 
   ['a guest is hidden', { remoteSources: [{ ...ana, visible: false }] }, { removals: 'Ana' }],
   ['a typo is corrected', { textSources: [{ ...title, content: 'Harbour Nights' }] }, { removals: 'the old “Title”' }],
   ['a text is emptied', { textSources: [{ ...title, content: '' }] }, { removals: '“Title”' }],
+  [
+    'a picture is replaced',
+    { imageLayers: [{ ...logo, url: 'vn-media://local/final.png' }] },
+    { removals: 'the old “Logo”' },
+  ],
+  ['the chat is hidden', { sources: { chatBox: { ...chatBox, visible: false } } }, { removals: '“Chat box”' }],
+  ['the drawing is erased', { drawingStrokes: [] }, { removals: '“Drawing”' }],
+  [
+    'the drawing goes on',
+    { drawingStrokes: [...drawingStrokes, { ...circle, id: 'arrow' }] },
+    { removals: 'the old “Drawing”' },
+  ],
   ['a camera is moved', { cameraSources: [{ ...camera, x: 90 }] }, {}],
   ['another camera replaces it', { cameraSources: [{ ...camera, id: 'b', name: 'Hall' }] }, { sources: '“Hall”' }],
 ])('on air, %s on Preview', (_what, edit, { sources = '', removals = '' }) => {

@@ -5,7 +5,7 @@ import { useCapture } from '../../capture';
 import { type CanvasSource, type Composition, isCompositionEmpty, type ScreenSource } from '../../composition';
 import { isGuestLayer, leftOnVero, newToVero, type OnAir, type TakesLearned, useProgram } from '../../program';
 import { isCanvasOnVero, type StudioState, useOpenMatters, useStore, useStudio } from '../../runtime';
-import { MASTER_CHANNEL, whyUnheard } from '../../sound';
+import { isHeardUnseen, MASTER_CHANNEL, whyUnheard } from '../../sound';
 import { useIsOnlyRecorded } from './useIsOnlyRecorded';
 
 /** After so many TAKEs that changed what viewers see, the operator knows what TAKE is for. */
@@ -16,7 +16,8 @@ type Kind = keyof TakesLearned;
 /** `lost` are the shares whose window has closed: Vero still has their layers, but viewers no longer see them. */
 type Shown = Pick<OnAir, 'composition' | 'sceneId'> & { lost?: readonly ScreenSource[] };
 
-const nameOf = (layer: CanvasSource): string => (isGuestLayer(layer) ? layer.name : `“${layer.name}”`);
+const nameOf = (layer: Pick<CanvasSource, 'id' | 'name'>): string =>
+  isGuestLayer(layer) ? layer.name : `“${layer.name}”`;
 
 const differences = (kind: Kind, canvas: Composition, { composition, lost = [] }: Shown): string[] => {
   const added = newToVero(canvas, composition);
@@ -46,8 +47,9 @@ export const namesForTake = (state: StudioState, shown: Shown, kind: Kind): stri
 export const mayBeHeard = (state: StudioState, { composition }: Pick<Shown, 'composition'>): boolean => {
   const { channels, relays } = state;
   return newToVero(state, composition).some((layer) => {
-    const channel = relays.find(({ id }) => 'relayId' in layer && id === layer.relayId)?.audioChannelName;
-    return channel !== undefined && channel in channels && !whyUnheard(channels, channel);
+    const relay = relays.find(({ id }) => 'relayId' in layer && id === layer.relayId);
+    const channel = relay?.audioChannelName ?? '';
+    return relay !== undefined && isHeardUnseen(relay) && channel in channels && !whyUnheard(channels, channel);
   });
 };
 

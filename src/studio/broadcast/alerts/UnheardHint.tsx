@@ -5,6 +5,7 @@ import {
   channelTitle,
   isMicLikeChannel,
   MICROPHONE_CHANNEL,
+  othersMuted,
   othersOn,
   UNHEARD,
   type UnheardBecause,
@@ -29,9 +30,12 @@ export const wordsFor = ({ channel, because }: UnheardVoice, channels: StudioSta
   const { label = channel, type = '' } = channels[channel] ?? {};
   const name = `“${channelTitle(label)}”`;
   if (channel === MICROPHONE_CHANNEL) {
+    if (because !== 'muted') return WORDS[because];
     // Beside loudspeakers, the Mic hears the desk. Opened by mistake, it would add an echo.
-    const others = because === 'muted' && othersOn(channels);
-    return others ? { ...WORDS.muted, text: `${others} Click to unmute your own microphone, too.` } : WORDS[because];
+    const on = othersOn(channels);
+    if (on) return { ...WORDS.muted, text: `${on} Click to unmute your own microphone, too.` };
+    const muted = othersMuted(channels);
+    return muted ? { ...WORDS.muted, text: `${muted} Click to unmute only your own microphone.` } : WORDS.muted;
   }
   if (because === 'fader')
     return { title: `The fader of ${name} is at the bottom`, text: 'Nobody hears it. Raise it in the mixer.' };

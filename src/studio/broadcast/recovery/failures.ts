@@ -19,15 +19,18 @@ export type BroadcastFailure = {
 export const buildTerminalFailure = (
   { kind, stage, message }: BroadcastFailure,
   {
+    ended,
     reasons,
     ...given
   }: Pick<TerminalBroadcastFailure, 'attempts' | 'maxAttempts' | 'destinations'> & {
+    /** Which show, and when: the dialog may stand there until the next day, with "Restart Broadcast". */
+    ended: string;
     /** What the destinations have said, one a line. */
     reasons: string;
   },
 ): TerminalBroadcastFailure => ({
   title: 'Broadcast Ended Unexpectedly',
-  userReason: [TERMINAL_REASONS[kind], reasons].filter(Boolean).join('\n\n'),
+  userReason: [`${ended} ${TERMINAL_REASONS[kind]}`, reasons].filter(Boolean).join('\n\n'),
   technicalReason: `${kind}: ${message}`,
   stage,
   ...given,

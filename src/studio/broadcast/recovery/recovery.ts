@@ -5,6 +5,7 @@ import { isServiceThere } from '../activeVero';
 import type { Attempts } from '../attempts';
 import { type StartOutcome, VERO_OPEN_ON_ANOTHER_DEVICE } from '../start/goVero';
 import type { StudioAccess } from '../studioAccess';
+import { endedText } from '../takeover/longGap';
 import { initialVeroState } from '../veroFields';
 import { pause, within } from '../waiting';
 import { formatBroadcastDiagnosticReport } from './diagnosticReport';
@@ -175,6 +176,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
         destinations: destinations
           .filter(({ id }) => veroDestinationIds.includes(id))
           .map(({ name, platform, id }) => name || platform || id),
+        ended: endedText(veroSetup?.streamTitle, 0),
         reasons: hide(whyUnseen(store.getState())),
       },
     );

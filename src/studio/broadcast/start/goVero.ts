@@ -9,7 +9,7 @@ import type { Attempt, Attempts } from '../attempts';
 import type { PublisherRequest } from '../publisher/ownerPublisher';
 import type { ProgramPublisher } from '../publisher/programPublisher';
 import type { StudioAccess } from '../studioAccess';
-import { asBegun, asRestarted, confirmedVeroState, startingVeroState } from '../veroFields';
+import { asBegun, asRestarted, confirmedVeroState, startingVeroState, USER_STOPPED } from '../veroFields';
 import { probeWebCodecsH264 } from './encoderProbe';
 import { buildOwnerIngestRequest, describeEncoder, encoderFormat, veroQuality } from './startConfig';
 import { type IngestCapabilities, missingTransportReason } from './transport';
@@ -92,7 +92,8 @@ export const createGoVero = ({ access, attempts, capabilities, askForDestination
 
     addLog('[webrtc] creating media-server owner ingest session (WHIP input -> RTMP fanout).');
     const asked = host.createWebrtcOwnerIngest?.(request).then((answer) => {
-      if (answer.ok && attempt.signal.aborted) attempts.abandon(answer.streamId);
+      const hasFailed = store.getState().veroEndReason !== USER_STOPPED;
+      if (answer.ok && attempt.signal.aborted) attempts.abandon(answer.streamId, hasFailed);
       else if (answer.ok) attempt.streamId = answer.streamId;
       return answer;
     });

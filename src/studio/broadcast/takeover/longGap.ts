@@ -26,9 +26,9 @@ export const withDevicesClosed = (state: StudioState): StudioState => ({
 export const ENDED = 'Your broadcast has ended';
 
 /** For the operator who comes back later: "“Chess club” ended on Monday at 15:42." */
-export const endedText = ({ veroSetup }: Pick<StudioState, 'veroSetup'>, agoMs: number): string => {
+export const endedText = (streamTitle: string | undefined, agoMs: number): string => {
   const at = new Date(Date.now() - agoMs);
-  const title = veroSetup?.streamTitle.trim();
+  const title = streamTitle?.trim();
   const day = at.toLocaleDateString('en-GB', { weekday: 'long' });
   const time = at.toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' });
   return `${title ? `“${title}”` : 'Your broadcast'} ended on ${day} at ${time}.`;

@@ -1,7 +1,7 @@
 import type { Program } from '../../program';
 import { type StudioState, watch, watchFields } from '../../runtime';
 import type { StudioAccess } from '../studioAccess';
-import type { LastShow } from './lastShow';
+import { type LastShow, NOTED_EVERY_MS } from './lastShow';
 import { KEPT_FIELDS, type Moments, type ShowOnAir, showOnAir } from './showOnAir';
 
 /** The moment changes many times a second while a script scrolls, so the host gets it once a second. */
@@ -11,7 +11,7 @@ type Given = Pick<StudioAccess, 'store' | 'machine' | 'host'> & {
   userId: string;
   onAir: Program['onAir'];
   moments: Moments;
-  lastShow: Pick<LastShow, 'isOnAir'>;
+  lastShow: Pick<LastShow, 'note'>;
   /** Whether a broadcast is on air or recovering, and the operator has not asked to end it. */
   isWanted: () => boolean;
   isWebinarOpen: (state: StudioState) => boolean;
@@ -39,7 +39,7 @@ export const rememberVero = ({ store, machine, host, userId, onAir, isWanted, ..
     const isRunning = isWanted();
     const broadcast = broadcastOf(state, isRunning);
     const isKept = broadcast !== 'none' || state.isRecordingLocal || given.isWebinarOpen(state);
-    given.lastShow.isOnAir(isRunning);
+    given.lastShow.note(isRunning ? (state.veroSetup?.streamTitle ?? '') : undefined);
     if (isKept) {
       const now = { broadcast, moment: given.moments.read() };
       host.rememberVero?.({ userId, show: showOnAir(state, onAir.getState(), now) });
@@ -66,13 +66,15 @@ export const rememberVero = ({ store, machine, host, userId, onAir, isWanted, ..
     onAir.subscribe(tellSoon),
     given.moments.subscribe(tellLater),
   ];
+  const noting = setInterval(tellSoon, NOTED_EVERY_MS);
   tellSoon();
 
   return () => {
     for (const stop of stops) stop();
     clearTimeout(timer);
+    clearInterval(noting);
     isDue = false;
-    given.lastShow.isOnAir(false);
+    given.lastShow.note(undefined);
     if (isRemembered) host.rememberVero?.(null);
   };
 };

@@ -106,7 +106,7 @@ test('the host knows what is on air or recorded, and forgets it when the operato
     setItem: (key: string, text: string) => stored.set(key, text),
     removeItem: (key: string) => stored.delete(key),
   };
-  const wasCutOff = () => createLastShow(storage).wasCutOff;
+  const cutOff = () => createLastShow(storage).cutOff;
   const reading = createStore({ place: 1 });
   const stop = rememberVero({
     moments: {
@@ -133,7 +133,8 @@ test('the host knows what is on air or recorded, and forgets it when the operato
   await vi.advanceTimersByTimeAsync(0);
   expect(told.splice(0)).toMatchObject([{ show: { broadcast: 'undecided' } }]);
   isWanted = true;
-  patch(store, { isStartingVero: false, isVero: true, streamTitle: 'Harbour' });
+  const veroSetup = { quality: blank.quality, streamTitle: 'Harbour Nights' };
+  patch(store, { isStartingVero: false, isVero: true, veroSetup, streamTitle: 'Harbour' });
   patch(store, { streamTitle: 'Harbour Nights' });
   await vi.advanceTimersByTimeAsync(0);
   expect(told.splice(0)).toMatchObject([
@@ -142,10 +143,13 @@ test('the host knows what is on air or recorded, and forgets it when the operato
   for (let place = 2; place < 62; place += 1) patch(reading, { place });
   await vi.advanceTimersByTimeAsync(1000);
   expect(told).toMatchObject([{ show: { moment: { reading: { place: 61 } } } }]);
-  expect(wasCutOff()).toBe(true);
+  // Nothing changes for an hour, then the battery is empty. The next start has to say when that was.
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  expect(cutOff()?.title).toBe('Harbour Nights');
+  expect(Date.now() - (cutOff()?.seenAt ?? 0)).toBeLessThanOrEqual(60_000);
   isWanted = false;
   stop();
-  expect([told.at(-1), wasCutOff()]).toEqual([null, false]);
+  expect([told.at(-1), cutOff()]).toEqual([null, undefined]);
 });
 
 test('a resumed broadcast waits for its devices, keeps its destinations, and can be ended while it waits', async () => {

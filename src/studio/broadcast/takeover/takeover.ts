@@ -39,7 +39,10 @@ export const createTakeover =
       patch(store, { veroFailure: { message: STOPPED_EARLIER } });
     else if (show.broadcast === 'running' && isLongGone)
       patch(store, {
-        veroFailure: { title: ENDED, message: `${endedText(show, goneForMs)} ${MICROPHONES_MUTED} ${RESTORED}` },
+        veroFailure: {
+          title: ENDED,
+          message: `${endedText(show.veroSetup?.streamTitle, goneForMs)} ${MICROPHONES_MUTED} ${RESTORED}`,
+        },
       });
     else if (show.broadcast === 'running' && recentDeaths > MOST_DEATHS)
       patch(store, { veroFailure: { message: STOPPED_ON_AIR } });

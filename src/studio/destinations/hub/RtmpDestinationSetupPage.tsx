@@ -88,7 +88,10 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
   const [pressedSavedId, setPressedSavedId] = useState('');
   const editedSavedId = pressedSavedId || (savedCopy?.id ?? '');
   const [keepsKey, setKeepsKey] = useState<boolean>();
-  const isKept = (keepsKey ?? editedSavedId !== '') && saved.canEncrypt === true;
+  // Whoever sets up a server today may go on air tomorrow, or somebody else who does not know the key. Instagram and
+  // TikTok give a new key for each show. A server whose key was not to be saved is edited without saving it.
+  const isKeptUnlessUnticked = editedSavedId !== '' || (platform === 'rtmp' && !edited?.streamKey);
+  const isKept = (keepsKey ?? isKeptUnlessUnticked) && saved.canEncrypt === true;
 
   const isValid = validateRtmpDestination(draft).ok && (platform === 'rtmp' || hasAccount);
   const needsOnlyKey = editingId !== null && !draft.streamKey;

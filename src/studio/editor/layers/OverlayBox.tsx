@@ -1,6 +1,7 @@
 import { useCallback } from 'react';
 import { OVERLAY_DESIGN_SIZES } from '../../composition';
-import { chatLines, type DrawingContext, OVERLAY_PAINTERS } from '../../drawing';
+import { type DrawingContext, OVERLAY_PAINTERS } from '../../drawing';
+import { chatInPicture } from '../../program';
 import { useStudio } from '../../runtime';
 import type { ShownLayer } from '../shownLayers';
 import { LayerBox, useDraggedSource } from './LayerBox';
@@ -8,7 +9,7 @@ import { Surface } from './Surface';
 
 export const OverlayBox = ({ layer }: { layer: ShownLayer<'overlay'> }) => {
   const { id, name, w, h } = useDraggedSource(layer);
-  const chat = useStudio((state) => (id === 'chatBox' ? chatLines(state.chatData) : undefined));
+  const chat = useStudio((state) => (id === 'chatBox' ? chatInPicture(state) : undefined));
   const draw = useCallback(
     (context: DrawingContext) => {
       const { width, height } = OVERLAY_DESIGN_SIZES[id];

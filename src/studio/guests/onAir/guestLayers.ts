@@ -44,7 +44,7 @@ export const isGuestShown = ({ remoteSources }: Pick<Composition, 'remoteSources
   remoteSources.some((layer) => layer.relayId === relayId && isShown(layer));
 
 /** A shared screen appears if its guest is shown. In a webinar, everybody on the stage appears. */
-const isSeenAtOnce = (relay: RelayRecord, state: StudioState): boolean =>
+export const comesWithSharer = (relay: RelayRecord, state: StudioState): boolean =>
   state.system === 'varbinar'
     ? !isRtmpInput(relay)
     : isSharedScreen(relay) && isGuestShown(state, sharerIdOf(relay.id));
@@ -78,7 +78,7 @@ export const withGuestsListed = (state: StudioState): StudioState => {
       relayId: relay.id,
       name: guestNameOf(relay),
       rotation: 0,
-      visible: isSeenAtOnce(relay, state),
+      visible: comesWithSharer(relay, state),
       enabled: true,
       ...beforeFirstTile(state),
       ...(videoWidth && videoHeight && { videoWidth, videoHeight }),

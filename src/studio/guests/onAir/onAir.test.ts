@@ -471,16 +471,20 @@ test('a guest who says goodbye and leaves just before the end has no place in th
   expect(studio.layers()).toEqual([]);
 });
 
-test('the slides that a guest shares stand where they stood when they are shared again, until the show ends', async () => {
-  const studio = await openStudio();
-  const { world, store, guests } = studio;
-  const share = async (sharing: boolean, ms = 10) => {
+const sharingIn = ({ world, store }: Awaited<ReturnType<typeof openStudio>>) => ({
+  share: async (sharing: boolean, ms = 10) => {
     world.contributions = world.contributions.map((one) => ({ ...one, ...SLIDES, sharing }));
     world.changed('people');
     await vi.advanceTimersByTimeAsync(ms);
-  };
-  const slides = () =>
-    store.getState().remoteSources.flatMap(({ name, x, visible }) => (name === 'ada - screen' ? [[x, visible]] : []));
+  },
+  slides: () =>
+    store.getState().remoteSources.flatMap(({ name, x, visible }) => (name === 'ada - screen' ? [[x, visible]] : [])),
+});
+
+test('the slides that a guest shares stand where they stood when they are shared again, until the show ends', async () => {
+  const studio = await openStudio();
+  const { world, store, guests } = studio;
+  const { share, slides } = sharingIn(studio);
   await studio.letIn('ada');
   await share(true);
   store.update((state) => ({ ...state, remoteSources: state.remoteSources.map((one) => ({ ...one, x: 7 })) }));
@@ -501,6 +505,48 @@ test('the slides that a guest shares stand where they stood when they are shared
   await share(false, 120_000);
   await guests.actions.endRemoteProduction();
   expect(slides()).toEqual([]);
+});
+
+test('on one screen, slides that are shared again reach viewers only together with their guest, or when their scene is opened', async () => {
+  const studio = await openStudio();
+  const { world, store, guests } = studio;
+  const { share, slides } = sharingIn(studio);
+  const isSeen = () => slides()[0]?.[1];
+  const show = (isGuestShown: boolean) =>
+    store.update((state) => ({
+      ...state,
+      remoteSources: state.remoteSources.map((one) => (one.name === 'ada' ? { ...one, visible: isGuestShown } : one)),
+    }));
+  store.update((state) => ({ ...state, isVero: true, studioScreenMode: 'single' }));
+  await studio.letIn('ada');
+  await share(true);
+  await share(false, 120_000);
+  await share(true);
+  expect(isSeen()).toBe(true);
+
+  // Her slides stood alone in the picture. Now she may share anything.
+  show(false);
+  await share(false, 120_000);
+  await share(true);
+  expect(isSeen()).toBe(false);
+  studio.open('two');
+  studio.open('one');
+  expect(isSeen()).toBe(true);
+
+  // She has lost her line, and comes back with her slides.
+  show(true);
+  const here = world.contributions;
+  world.contributions = [];
+  world.changed('people');
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(isSeen()).toBe(false);
+  world.contributions = here.map((one) => ({ ...one, admissionStatus: 'pending' }));
+  world.changed('people');
+  await settle();
+  expect(isSeen()).toBe(false);
+  await guests.actions.setGuestAdmission('production:ada', 'approved');
+  await settle();
+  expect([studio.layers(), isSeen()]).toEqual([['ada shown', 'ada - screen shown'], true]);
 });
 
 test('taken out of the picture, a guest is in no scene until the same key or the eye brings her back to all', async () => {

@@ -10,11 +10,12 @@ import {
   shareRelayId,
   sharerIdOf,
 } from '../../remote';
-import type { StudioState } from '../../runtime';
+import { isCanvasOnVero, type StudioState } from '../../runtime';
 import { type Canvas, withLayerInFront, withoutLayer } from '../../scenes';
 import type { GuestList } from '../guestList';
 import { openProductionId } from '../state';
 import {
+  comesWithSharer,
   enterGuestInScene,
   enterGuestOn,
   hasLeftStage,
@@ -131,11 +132,22 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     timer = setTimeout(giveUp, Math.max(TRIED_AGAIN_AFTER_MS, Math.ceil(restMs)));
   };
 
-  /** A guest shares their screen again. Nobody has to let it in. */
-  const isSharedAgain = (relay: RelayRecord) => {
-    const sharer = list.find(sharerIdOf(relay.id));
-    const place = store.getState().hiddenGuests[relay.id];
-    return isSharedScreen(relay) && sharer !== undefined && isAdmitted(sharer) && place?.isByHand === false;
+  /**
+   * A guest shares their screen again. Nobody has to let it in, but in the scene that viewers see, it waits until they
+   * see the guest, too: a screen that is shared for the first time comes no earlier.
+   */
+  const returnShared = (relay: RelayRecord) => {
+    const state = store.getState();
+    const { hiddenGuests, activeScene } = state;
+    const { id } = relay;
+    const sharer = list.find(sharerIdOf(id));
+    const place = hiddenGuests[id];
+    if (!isSharedScreen(relay) || !sharer || !isAdmitted(sharer) || !place || place.isByHand) return;
+    const waits = place.scenes.includes(activeScene) && isCanvasOnVero(state) && !comesWithSharer(relay, state);
+    if (!waits) return bringBack(id);
+    const waiting = { ...state, hiddenGuests: { ...hiddenGuests, [id]: { ...place, scenes: [activeScene] } } };
+    const others = place.scenes.filter((sceneId) => sceneId !== activeScene);
+    store.update(() => others.reduce((now, sceneId) => showGuestInScene(now, sceneId, id, true), waiting));
   };
 
   const follow = () => {
@@ -146,7 +158,7 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
       left.delete(id);
       // They were away for so long that they have to ask again, and their tile is still there.
       if (admissionStatus === 'pending' && scenesShowing(store.getState(), id).length > 0) hide(id, false);
-      if (isSharedAgain(relay)) bringBack(id);
+      returnShared(relay);
     }
     const shown = [...remoteSources, ...layersOnAir()].flatMap(({ relayId }) => relayId ?? []);
     const placed = new Set([...shown, ...absentGuests.map(({ id }) => id)]);

@@ -128,13 +128,14 @@ export const createClipPlayer = (given: Given) => {
     // Viewers must not hear the place at which it played on Preview.
     if (due) {
       for (const deck of [playing, waiting]) deck?.halt();
-      line?.empty();
+      line?.holdBack();
     }
     if (taken && !taken.isApart && !due) unshownSec = atSec;
     else if (!isThere) showPicture(atSec);
 
     await due;
     if (mine !== order) return;
+    line?.letThrough();
     const failure = await playing.start().then(
       () => undefined,
       (error: unknown) => (error instanceof Error ? error.message : String(error)),

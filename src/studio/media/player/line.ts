@@ -15,10 +15,12 @@ export const openLine = (context: AudioContext, hasPicture: boolean, onClosed: (
   const delayed = new GainNode(context);
   const openDelay = () => {
     const delay = new DelayNode(context, { delayTime: hasPicture ? FILM_WAITS_SECONDS : MUSIC_WAITS_SECONDS });
-    input.connect(delay).connect(delayed);
+    delay.connect(delayed);
     return delay;
   };
   let delay = openDelay();
+  const toViewers = new GainNode(context);
+  input.connect(toViewers).connect(delay);
   // An element that feeds nothing stops, and the picture with it.
   const pull = new GainNode(context, { gain: 0 });
   delayed.connect(pull).connect(context.destination);
@@ -31,12 +33,13 @@ export const openLine = (context: AudioContext, hasPicture: boolean, onClosed: (
     context,
     input,
     delayed,
-    /** Drops the sound that still waits, so that viewers do not hear the place at which the clip played on Preview. */
-    empty: () => {
-      input.disconnect(delay);
+    /** Viewers hear nothing more until `letThrough`, not even what still waits. */
+    holdBack: () => {
+      toViewers.disconnect();
       delay.disconnect();
       delay = openDelay();
     },
+    letThrough: () => toViewers.connect(delay),
     end: () => {
       ending.abort();
       delayed.disconnect(pull);

@@ -84,7 +84,7 @@ export const releaseNotes: readonly ReleaseNote[] = [
           { title: 'Preview and Vero', description: 'Prepare on the left; TAKE brings it to your audience.' },
           { title: 'Transitions', description: 'Cut, or fade for as long as you like.' },
           { title: 'Scenes', description: 'Switch between complete layouts, by hand or on a timer.' },
-          { title: 'Undo', description: 'Take back any change to a scene.' },
+          { title: 'Undo', description: 'Take back a move, a crop or a change to a text.' },
           { title: 'Shortcuts', description: 'Choose your own keys for the things you do most.' },
           { title: 'Teleprompter', description: 'A script that scrolls at the speed you set.' },
           { title: 'Your workspace', description: 'Put the panels where you want them, and save them as a layout.' },
@@ -151,7 +151,7 @@ export const releaseNotes: readonly ReleaseNote[] = [
           { title: 'Snapshots', description: 'Save a still of Vero with one key.' },
           {
             title: 'Projects',
-            description: 'Keep a production in a folder that opens on any computer.',
+            description: 'Save your scenes in a folder that opens on any computer.',
             requires: 'localProjects',
           },
           {

@@ -1,8 +1,8 @@
 import { type Composition, isLayerOn } from '../../composition';
 import type { OnAir } from '../../program';
-import { type GuestRelay, isAdmitted, isContributor, isGuestGone, isSharedScreen } from '../../remote';
+import { type GuestRelay, isSharedScreen } from '../../remote';
 import { type ChannelMap, isTalkingBack, MICROPHONE_CHANNEL, typeOfChannel } from '../channels';
-import { relayOfChannel } from '../guests/guestRelays';
+import { isHeardUnseen, relayOfChannel } from '../guests/guestRelays';
 import { activeGuestKeys } from '../guests/relayChannels';
 import { passesDebugMode } from '../model/debugMode';
 import { channelGain } from '../model/gainLaw';
@@ -43,10 +43,6 @@ type Given = {
   fadeSeconds: number;
   debugMode: string;
 };
-
-/** A guest is heard whether they are seen or not. An encoder or a guest's shared screen is heard with its picture. */
-const isHeardUnseen = (relay: GuestRelay) =>
-  isContributor(relay) && isAdmitted(relay) && !isGuestGone(relay) && !isSharedScreen(relay);
 
 const isOn = ({ remoteSources }: Canvas, { id }: GuestRelay) =>
   remoteSources.some((layer) => layer.relayId === id && isLayerOn(layer));

@@ -1,9 +1,13 @@
-import { type GuestRelay, isAdmitted, isContributor, isGuestGone, isRtmpInput } from '../../remote';
+import { type GuestRelay, isAdmitted, isContributor, isGuestGone, isRtmpInput, isSharedScreen } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { type ChannelMap, guestChannelId, MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../channels';
 import { guestAudioChannelName } from './relayChannels';
 
 export const busKeyOf = ({ contributionId, id }: GuestRelay): string => (contributionId || id).trim();
+
+/** A guest is heard whether they are seen or not. An encoder or a guest's shared screen is heard with its picture. */
+export const isHeardUnseen = (relay: GuestRelay): boolean =>
+  isContributor(relay) && isAdmitted(relay) && !isGuestGone(relay) && !isSharedScreen(relay);
 
 /** The guest or encoder whose voice a channel carries. */
 export const relayOfChannel = (relays: readonly GuestRelay[], channel: string): GuestRelay | undefined =>

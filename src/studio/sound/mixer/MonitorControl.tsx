@@ -17,7 +17,7 @@ export const MonitorKey = ({ monitoring, controller }: Props) => {
   return (
     <Key
       label="Monitor"
-      title={error ?? (enabled ? `Monitoring on ${outputLabel}` : 'Hear Vero')}
+      title={error ?? (enabled ? `Monitoring on ${outputLabel}` : 'Hear the channels whose headphones key is on')}
       isOn={enabled}
       isForEar
       disabled={!canEnable && !enabled}

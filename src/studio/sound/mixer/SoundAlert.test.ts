@@ -61,6 +61,18 @@ test.each<[what: string, channels: ChannelMap, more: Partial<StudioState>, says:
     'Vero is muted. Eva and Tom still hear the room.',
   ],
   [
+    'the desk is muted, too, as at each start',
+    { Mic: muted, desk: { ...desk, muted: true } },
+    { isVero: true },
+    'Your microphone is muted. “USB Desk” is muted.',
+  ],
+  [
+    'the computer has only a desk, and that is muted',
+    { Mic: { ...muted, error: 'Gone.' }, desk: { ...desk, muted: true } },
+    {},
+    'No microphone is connected. “USB Desk” is muted.',
+  ],
+  [
     'the desk is unplugged',
     { Mic: muted, desk: { ...desk, connected: false } },
     { isVero: true },

@@ -3,7 +3,7 @@ import { useStore } from '../../../store';
 import { isListed } from '../../capture';
 import { guestNameOf } from '../../remote';
 import { type StudioState, useStudio } from '../../runtime';
-import { isMicLikeChannel, MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../channels';
+import { type ChannelMap, isMicLikeChannel, MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../channels';
 import { useSound } from '../createSound';
 import type { HeardChannels } from '../graph/routes';
 import { listenersOf } from '../guard/unheardVoice';
@@ -12,10 +12,11 @@ import { otherMicrophoneUsed } from '../inputs/otherMicrophone';
 import { channelGain } from '../model/gainLaw';
 import { guestBusId } from '../model/routing';
 import { isMicrophoneLost } from '../surfaces/MicrophoneRecovery';
-import { othersOn } from './othersOn';
+import { othersMuted, othersOn } from './othersOn';
 
 const NAMES = new Intl.ListFormat('en-GB');
-const NOBODY = 'Nobody hears you.';
+/** What there is besides the Mic, which nobody hears. */
+const besidesMic = (channels: ChannelMap) => othersOn(channels) || othersMuted(channels) || 'Nobody hears you.';
 
 /** The guests who hear a microphone. "Mute Vero" does not change that. The operator's own phone does not count. */
 const guestsInEarshot = ({ channels, relays }: StudioState, heard: HeardChannels): string[] => {
@@ -38,9 +39,8 @@ export const soundAlertOf = (state: StudioState, heard: HeardChannels): string |
   if (isMicrophoneLost(mic))
     return isListed(microphones, selectedMicrophoneId)
       ? mic?.error
-      : `No microphone is connected. ${othersOn(channels) || NOBODY}`;
-  if (mic?.muted && listenersOf(state) === 'audience')
-    return `Your microphone is muted. ${othersOn(channels) || NOBODY}`;
+      : `No microphone is connected. ${besidesMic(channels)}`;
+  if (mic?.muted && listenersOf(state) === 'audience') return `Your microphone is muted. ${besidesMic(channels)}`;
   return otherMicrophoneUsed(state) ?? outputMonitoring.message;
 };
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { patch } from '../../../store';
-import type { EncoderRecord } from '../../remote';
+import type { EncoderRecord, RelayRecord } from '../../remote';
 import { canvasWith } from '../canvas.fixture';
 import { removalOf, removalQuestion, removeSources } from './removal';
 import { toggledInSelection } from './rowSelection';
@@ -100,6 +100,22 @@ test.each([
   };
   const notice = await removeSources(names.map((name) => ({ name, remove: () => remove(name) })));
   expect([notice, tried]).toEqual([{ title, text, acceptText: 'Close' }, names]);
+});
+
+test('the row of a speaker who has left differs from that of one who is here', () => {
+  const layer = { ...box, visible: false };
+  const canvas = canvasWith({
+    remoteSources: [
+      { ...layer, id: 'ana', name: 'Ana', relayId: 'a', mediaOwnerId: 'ana' },
+      { ...layer, id: 'ben', name: 'Ben', relayId: 'b', mediaOwnerId: 'ben' },
+    ],
+  });
+  const here = { id: 'b', contributionId: 'b', admissionStatus: 'approved' } as RelayRecord;
+  const rows = listSourceRows(canvas.store.getState(), {} as RowActions, [here]);
+  expect(Object.fromEntries(rows.map(({ name, detail }) => [name, detail]))).toEqual({
+    Ana: 'Remote contribution · not here',
+    Ben: 'Remote contribution',
+  });
 });
 
 test('both layers of a guest are deleted together: the question says that she leaves, and the second one removes her', async () => {

@@ -286,11 +286,16 @@ const describeEncoder = (encoder: RelayRecord) =>
       }
     : { detail: 'RTMP input' };
 
-/** The eye lets in a guest who waits at the door, on one screen straight onto Vero. */
-const describeGuest = (guest: RelayRecord | undefined) =>
-  guest?.contributionId && guest.admissionStatus === 'pending'
+/**
+ * The eye lets in a guest who waits at the door, on one screen straight onto Vero. Guests who have left keep their rows
+ * until the show ends, which may be twelve speakers.
+ */
+const describeGuest = (guest: RelayRecord | undefined) => {
+  if (!guest) return { detail: 'Remote contribution · not here' };
+  return guest.contributionId && guest.admissionStatus === 'pending'
     ? { detail: 'Waits to join', isAtDoor: true, eyeLabel: `Let ${guestNameOf(guest)} in` }
     : { detail: 'Remote contribution' };
+};
 
 const guestRow = (
   guest: RemoteSource,

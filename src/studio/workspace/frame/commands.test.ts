@@ -54,7 +54,12 @@ test.each<[Confirmation, Partial<StudioState>, RegExp]>([
     /Undo cannot bring it back\. Paste adds it again\.$/,
   ],
   [{ about: 'scene', sceneId: 'gone' }, { scenes: scenes('a') }, /“Untitled”/],
-  [{ about: 'scene', sceneId: 'a' }, { scenes: scenes('a', 'b'), activeScene: 'a' }, /production\. This/],
+  [
+    { about: 'scene', sceneId: 'a' },
+    { scenes: scenes('a', 'b'), activeScene: 'b' },
+    /Vero shows it until the next TAKE/,
+  ],
+  [{ about: 'scene', sceneId: 'b' }, { scenes: scenes('a', 'b'), activeScene: 'b' }, /production\. This/],
   [
     { about: 'scene', sceneId: 'a' },
     { scenes: scenes('a', 'b'), activeScene: 'a', veroSync: true },

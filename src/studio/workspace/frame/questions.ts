@@ -137,11 +137,13 @@ export const deletableSourceOf = (state: StudioState, selectionKey: string): Del
   return deletableGuestOf(state, selectionKey);
 };
 
-/** The scene that Vero shows next, if deleting this one changes Vero without a TAKE. */
-const nextOnVero = (state: StudioState, sceneId: string, takenId: string): string | undefined =>
-  isCanvasOnVero(state) && sceneId === state.activeScene && sceneId === takenId
-    ? sceneAfterDeletion(state.scenes, sceneId, takenId)?.name
-    : undefined;
+/** What viewers see after the deletion of the scene that is on Vero. */
+const veroAfterDeletion = (state: StudioState, sceneId: string, takenId: string): string => {
+  if (sceneId !== takenId) return '';
+  if (!isCanvasOnVero(state)) return ' Vero shows it until the next TAKE.';
+  const next = sceneId === state.activeScene && sceneAfterDeletion(state.scenes, sceneId, takenId);
+  return next ? ` Vero then shows “${next.name || 'Untitled'}”.` : '';
+};
 
 /**
  * The text of a question; undefined if its subject is gone. It is read again while the question is open. `takenId` is
@@ -168,11 +170,9 @@ export const questionOf = (confirmation: Confirmation, state: StudioState, taken
     case 'scene': {
       const { sceneId } = confirmation;
       const name = state.scenes.find(({ id }) => id === sceneId)?.name || 'Untitled';
-      const next = nextOnVero(state, sceneId, takenId);
-      const instead = next === undefined ? '' : ` Vero then shows “${next || 'Untitled'}”.`;
       return {
         title: 'Delete scene?',
-        text: `The scene “${name}” will be deleted from this production.${instead} This cannot be undone.`,
+        text: `The scene “${name}” will be deleted from this production.${veroAfterDeletion(state, sceneId, takenId)} This cannot be undone.`,
         acceptText: 'Delete scene',
         declineText: 'Keep scene',
       };
