@@ -22,7 +22,6 @@ export type SignalingTransport = {
 const SDP = 'application/sdp';
 const REACHED_WITHIN_MS = 8000;
 const REMOVED_WITHIN_MS = 5000;
-const SILENT = 'The media server does not answer.';
 
 export const boundedTimeout = (timeoutMs: number | undefined): number =>
   Math.min(30_000, Math.max(1000, timeoutMs || 10_000));
@@ -42,15 +41,14 @@ export const createPeer = (iceServers: RTCIceServer[] | undefined, transport: Si
 const fetchWhenReached = async (url: string, request: SignalingRequest): Promise<Response> => {
   const limit = AbortSignal.timeout(REACHED_WITHIN_MS);
   const signal = request.signal ? AbortSignal.any([request.signal, limit]) : limit;
-  const isReached = await fetch(new URL('/', url), { method: 'HEAD', mode: 'no-cors', cache: 'no-store', signal }).then(
-    () => true,
-    () => false,
+  const fail = () => {
+    throw new SilentServer('The media server does not answer.');
+  };
+  // It can also fail at a server that answers: many forbid other sites' pages to load anything without asking.
+  await fetch(url, { method: 'HEAD', mode: 'no-cors', cache: 'no-store', signal }).catch(
+    () => signal.aborted && fail(),
   );
-  if (!isReached && signal.aborted) throw new SilentServer(SILENT);
-  // A question that failed at once says little: this page may only be forbidden to read the server's start page.
-  return fetch(url, request).catch((failure) => {
-    throw isReached || request.signal?.aborted ? failure : new SilentServer(SILENT);
-  });
+  return fetch(url, request).catch(fail);
 };
 
 export const createSignaling = ({ scheme, token }: IngestAuthorization, transport: SignalingTransport) => {
