@@ -418,14 +418,18 @@ test('an automatic join starts as soon as there is a picture to send', async () 
   expect(studio.session()).toMatchObject({ phase: 'vero', isOwnPhone: true });
 });
 
-test.each([
-  ['until the operator has chosen otherwise there', null, false],
-  ['while it records, because the recording may be private', 'true', true],
-])('a computer asks before it joins the phone %s', async (_when, joinsPhone, isRecordingLocal) => {
+const MUTED = { gain: 75, muted: true };
+const GUEST = { id: 'ana', sourceType: 'mobile-device', contributionId: 'ana', admissionStatus: 'approved' };
+test.each<[string, string | null, object]>([
+  ['until the operator has chosen otherwise there', null, {}],
+  ['while it records, because the recording may be private', 'true', { isRecordingLocal: true }],
+  ['while guests talk with the host', 'true', { relays: [GUEST] }],
+  ['while Vero is muted, as in a closed session', 'true', { channels: { Master: MUTED } }],
+])('a computer asks before it joins the phone %s', async (_when, joinsPhone, state) => {
   const studio = launch();
   studio.world.joinsPhone = joinsPhone;
   studio.world.pending = [invitation('1', { ownVero: true, autoJoin: true })];
-  patch(studio.store, { studioScreenMode: 'single', isRecordingLocal });
+  patch(studio.store, { studioScreenMode: 'single', ...state });
   await studio.pass(8000);
   expect([studio.session().phase, studio.invitation.getState()?.isOwnPhone]).toEqual(['idle', true]);
 });

@@ -12,6 +12,7 @@ import {
   type StudioState,
   watch,
 } from '../runtime';
+import { listenersOf, MASTER_CHANNEL } from '../sound';
 import { joinsPhoneFromHere, setJoinsPhoneFromHere } from './phoneChoice';
 
 const ASK_EVERY_MS = 4000;
@@ -51,6 +52,13 @@ const isWelcome = (state: StudioState): boolean =>
 const hasHandle = ({ user }: StudioState): boolean =>
   trimmedText(user?.nickname) !== '' && trimmedText(user?.category) !== '';
 
+/**
+ * A recording, a talk with guests, or whatever "Mute Vero" keeps from an audience: it reaches the phone's viewers only
+ * by a press.
+ */
+const mayBePrivate = (state: StudioState): boolean =>
+  listenersOf(state) !== 'none' || state.channels[MASTER_CHANNEL]?.muted === true;
+
 type Given = Pick<InviteNeeds, 'askForNickname'> & {
   store: Store<StudioState>;
   bridge: Pick<VarNeloBridge, 'invitations' | 'inviteSettings'>;
@@ -75,9 +83,8 @@ export const createInvitations = (given: Given) => {
   /** "Don't ask me again" is saved only when the phone gets the picture. */
   let isToBeRemembered = false;
 
-  /** A recording may be private, so the operator is asked while one runs. */
   const joinsByItself = ({ autoJoin }: Invitation) =>
-    autoJoin && joinsPhoneFromHere(storage) && !store.getState().isRecordingLocal;
+    autoJoin && joinsPhoneFromHere(storage) && !mayBePrivate(store.getState());
   const setTimer = (hasFailed = false) => {
     clearTimeout(timer);
     if (isOver || !isWelcome(store.getState())) return;
