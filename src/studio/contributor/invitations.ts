@@ -7,6 +7,7 @@ import {
   isBroadcasting,
   isContributing,
   isHoldingWebinar,
+  isInAnothersShow,
   type Notices,
   type Store,
   type StudioState,
@@ -47,8 +48,10 @@ export const readInvitations = (given: readonly unknown[]): Invitation[] =>
       : [],
   );
 
-const isWelcome = (state: StudioState): boolean =>
-  state.user !== null && !isBroadcasting(state) && !isContributing(state) && !isHoldingWebinar(state);
+/** The operator's own phone counts as no show: its next live continues the last one. */
+const isShowing = (state: StudioState): boolean =>
+  isBroadcasting(state) || isHoldingWebinar(state) || isInAnothersShow(state);
+const isWelcome = (state: StudioState): boolean => state.user !== null && !isShowing(state) && !isContributing(state);
 const hasHandle = ({ user }: StudioState): boolean =>
   trimmedText(user?.nickname) !== '' && trimmedText(user?.category) !== '';
 
@@ -78,13 +81,16 @@ export const createInvitations = (given: Given) => {
   const current = createStore<Invitation | undefined>(undefined);
   /** The ids of invitations that were answered or closed. They are not shown again. */
   const done = new Set<string>();
+  /** The operator is asked about these, whatever they have chosen. */
+  const asked = new Set<string>();
+  /** A show has run since the invitations were last read. */
+  let hasEndedShow = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isOver = false;
   /** "Don't ask me again" is saved only when the phone gets the picture. */
   let isToBeRemembered = false;
 
-  const joinsByItself = ({ autoJoin }: Invitation) =>
-    autoJoin && joinsPhoneFromHere(storage) && !mayBePrivate(store.getState());
+  const joinsByItself = ({ id, autoJoin }: Invitation) => autoJoin && joinsPhoneFromHere(storage) && !asked.has(id);
   const setTimer = (hasFailed = false) => {
     clearTimeout(timer);
     if (isOver || !isWelcome(store.getState())) return;
@@ -101,7 +107,11 @@ export const createInvitations = (given: Given) => {
     if (isOver) return;
     const answer = await bridge.invitations?.pending?.({ token: token() }).catch(() => undefined);
     if (answer?.ok && isWelcome(store.getState())) {
-      const next = readInvitations(answer.invitations).find(({ id }) => !done.has(id));
+      const invitations = readInvitations(answer.invitations);
+      // Otherwise END VERO, or the last guest who leaves, would put the room on the phone's live.
+      if (hasEndedShow || mayBePrivate(store.getState())) for (const { id } of invitations) asked.add(id);
+      hasEndedShow = false;
+      const next = invitations.find(({ id }) => !done.has(id));
       current.update((before) => (before?.id === next?.id ? before : next));
       if (next && joinsByItself(next) && !given.refusal(true)) void approve(next, { isAsked: false });
     }
@@ -109,6 +119,7 @@ export const createInvitations = (given: Given) => {
   });
   const follow = () => {
     if (isWelcome(store.getState())) return void read();
+    hasEndedShow ||= isShowing(store.getState());
     current.update(() => undefined);
     setTimer();
   };
