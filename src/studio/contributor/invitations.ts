@@ -81,7 +81,7 @@ export const createInvitations = (given: Given) => {
   const current = createStore<Invitation | undefined>(undefined);
   /** The ids of invitations that were answered or closed. They are not shown again. */
   const done = new Set<string>();
-  /** The operator is asked about these, whatever they have chosen. */
+  /** The ids of invitations that are never accepted by themselves. */
   const asked = new Set<string>();
   /** A show has run since the invitations were last read. */
   let hasEndedShow = false;
