@@ -70,7 +70,7 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime, notic
     for (const relay of newcomers.filter(({ autoApproved }) => autoApproved))
       notices.showNoticeModal({
         title: `${guestNameOf(relay) || 'A guest'} has joined without approval`,
-        text: 'Vero is muted, but guests still hear the room. If this one should not, remove them in the guest room.',
+        text: 'While Vero is muted, guests still hear each other and your open microphones. If this one should not, remove them in the guest room.',
       });
   };
 
