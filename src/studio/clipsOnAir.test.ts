@@ -178,6 +178,20 @@ test.each(MODES)(
   },
 );
 
+test.each(MODES)('%s: viewers who wait for the show see where a film begins, not how its trial ended', async (mode) => {
+  const paused = clip('paused', { autoPlay: 'resume' });
+  const studio = openStudio(mode, [film({ startSec: 5 }), paused, clip('byHand', { autoPlay: 'off' })]);
+  await studio.take();
+  for (const [id, positionSec] of Object.entries({ film: 60, paused: 20, byHand: 60 })) {
+    studio.send(id, { type: 'pause' });
+    studio.send(id, { type: 'seek', positionSec });
+  }
+  patch(studio.store, { isStartingVero: true });
+  await studio.settle();
+  expect(studio.sources().map(studio.positionOf)).toEqual([5, 20, 60]);
+  expect(studio.playing()).toEqual([]);
+});
+
 test('the next day, clips on a single screen stand until the show; a recording starts only the loops', async () => {
   const studio = openStudio('single', [film(), loop, jingle]);
   await studio.settle();

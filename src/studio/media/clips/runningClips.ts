@@ -199,6 +199,11 @@ export const createRunningClips = ({
     if (taken && isActive(taken)) setEye(sceneId, id, { visible: false, isOver: beginsByItself && !addedLive.has(id) });
     else if (!beginsByItself) setEye(store.getState().activeScene, id, { visible: false, isOver: false });
   };
+  /** Viewers must not see the frame at which a film ended before it starts with this command. */
+  const moveToStart = (source: MediaSource, command: MediaCommand) => {
+    const { positionSec } = reduceMediaPlayback(transportOf(source), command, playableOf(source)).state;
+    carryOut(source, { type: 'seek', positionSec });
+  };
   /**
    * Shows a film that hides itself at its end again, in the scene of the clip to which the keys belong. Returns whether
    * it has come back on Vero.
@@ -211,9 +216,7 @@ export const createRunningClips = ({
     const onCanvas = findLayer(state, 'mediaSources', id);
     const shown = onCanvas ?? findLayer(composition, 'mediaSources', id);
     if (kind !== 'video' || media.settings.onEnd !== 'hide' || shown?.visible !== false) return false;
-    // Viewers must not see the frame at which it ended.
-    const { positionSec } = reduceMediaPlayback(transportOf(source), command, media).state;
-    carryOut(source, { type: 'seek', positionSec });
+    moveToStart(source, command);
     startedByKey = id;
     setEye(onCanvas ? state.activeScene : sceneId, id, { visible: true, isOver: false });
     startedByKey = undefined;
@@ -409,6 +412,17 @@ export const createRunningClips = ({
     forgetGone();
   };
 
+  /** A film that was tried before shows where it will begin while viewers wait for the first destination. */
+  const awaitShow = () => {
+    if (isHoldingWebinar(store.getState())) return;
+    for (const { source, isOnAir } of uses.values()) {
+      const { settings } = playableOf(source);
+      const [command] = autoPlayCommands(settings);
+      const isStanding = source.kind === 'video' && !isLooping(settings) && !transportOf(source).playing;
+      if (isOnAir && isStanding && command) moveToStart(source, command);
+    }
+    prepare();
+  };
   const startShow = () => {
     // The audience of a webinar is there already.
     if (isHoldingWebinar(store.getState())) return;
@@ -439,7 +453,7 @@ export const createRunningClips = ({
   const stops = [
     watchFields(store, FOLLOWED, follow),
     onAir.subscribe(follow),
-    watchShowStart(store, { onStart: startShow }, takenOver !== undefined),
+    watchShowStart(store, { onPress: awaitShow, onStart: startShow }, takenOver !== undefined),
     watch(store, (state) => state.isRecordingLocal || isHoldingWebinar(state), startRecording),
   ];
   follow();
