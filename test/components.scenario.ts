@@ -95,6 +95,13 @@ test('the keyboard goes on where it was after an answer to a notice, and after a
   await press('Enter');
   await button('Approve').waitFor({ state: 'detached' });
   await expect.poll(focused).toBe('Edit scene');
+
+  // With the mouse, the next keys are meant for the canvas.
+  await button('Edit scene').click();
+  await expect.poll(() => button('Edit scene').isEnabled()).toBe(true);
+  await press('ArrowRight');
+  await page.evaluate(() => document.body.append(document.createElement('i')));
+  expect(await page.evaluate(() => document.activeElement === document.body)).toBe(true);
 });
 
 test('Tab stays inside the upper dialog, and the arrows move between its answers', async () => {

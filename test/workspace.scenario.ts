@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { runtimeOf } from './harness/program';
+import { runtimeOf, take } from './harness/program';
 import { signIn, signOut, startSignedIn } from './harness/signedIn';
 import { addText } from './harness/sources';
 import { type Computer, eventually, type Studio, test } from './harness/studio';
@@ -155,6 +155,8 @@ test('scenes are made, named, ordered and deleted, and in a field or under a que
   expect(await names()).toEqual(['Talk', 'Talk Copy']);
   // The keyboard focus stays in the list, though the menu has gone with its scene.
   await eventually(() => page.evaluate(() => document.activeElement?.closest('ol')?.ariaLabel === 'Rundown'));
+  await take(page);
+  await said(`Preview and Vero: ${await active()}`);
 
   await page.keyboard.press('Control+Shift+2');
   await rundown.waitFor({ state: 'detached' });

@@ -9,6 +9,7 @@ import { createTakes } from './program/takes';
 import type { StudioState } from './runtime';
 import { canvasWith } from './scenes/canvas.fixture';
 import { createChannelBook } from './sound/channelBook';
+import { createSystems } from './systems';
 
 /** Clips with real scenes, TAKEs and shows. This test is not in an area, because it uses the insides of several. */
 
@@ -97,6 +98,7 @@ const openStudio = (mode: Mode, mediaSources: MediaSource[], fields: Partial<Stu
   return {
     ...canvas,
     ...clips,
+    ...createSystems({ store, program: takes, addLog: () => {} }).actions,
     take,
     settle,
     /** Shows a scene to viewers. */
@@ -219,6 +221,25 @@ test.each(MODES)('%s: music that keeps playing goes on when its scene returns', 
   studio.started();
   await studio.show(studio.sceneIds()[0] ?? '');
   expect([studio.started(), studio.playing()]).toEqual([[], ['song']]);
+});
+
+test.each(MODES)('%s: after a visit to the webinar, only what played goes on, there and here', async (mode) => {
+  const studio = openStudio(mode, [film(), loop]);
+  await studio.take();
+  for (const id of ['film', 'loop']) studio.send(id, { type: 'restart' });
+  studio.end('film');
+  const visit = async (system: StudioState['system']) => {
+    studio.started();
+    studio.switchSystem(system);
+    await studio.settle();
+    return studio.started();
+  };
+  expect(await visit('varbinar')).toEqual([]);
+  patch(studio.store, { mediaSources: [clip('experiment'), clip('waiting', { loop: true })] });
+  await studio.settle();
+  studio.end('experiment');
+  expect([await visit('studio'), studio.playing()]).toEqual([['loop from 0'], ['loop']]);
+  expect([await visit('varbinar'), studio.playing()]).toEqual([['waiting from 0'], ['waiting']]);
 });
 
 test('on a single screen, nothing begins again when all scenes are deleted and a new one is added', async () => {

@@ -15,18 +15,17 @@ const upright = metadataOf(1080, 1920);
 const whole = { x: 0, y: 0, w: 540, h: 960 };
 const small = { x: 20, y: 20, w: 160, h: 90 };
 const corner = { x: 700, y: 400, w: 160, h: 90 };
-const inCorner = { x: 754.6875, y: 400, w: 50.625, h: 90 };
 
 test.each<[string, Partial<MediaSource>, typeof wide, object, object]>([
-  ['fills the phone', { x: 0, y: 328, w: 540, h: 304 }, upright, whole, inCorner],
+  ['fills the phone', { x: 0, y: 328, w: 540, h: 304 }, upright, whole, corner],
   [
     'fills it again where the old one was cut',
     { ...whole, crop: { x: 0.34, y: 0, w: 0.32, h: 1 } },
     upright,
     whole,
-    inCorner,
+    corner,
   ],
-  ['stays small', small, upright, { y: 20, w: 50.625, h: 90 }, inCorner],
+  ['keeps a small place, in which it is shown whole', small, upright, small, corner],
   ['of the same shape keeps both places', small, wide, small, corner],
 ])('another film %s', (_what, place, metadata, expected, expectedWide) => {
   const film = { id: 'film', name: 'Film', kind: 'video', filePath: '/old', visible: true, enabled: true } as const;

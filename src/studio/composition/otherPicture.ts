@@ -1,23 +1,24 @@
 import { FULL_CROP, fitBoxToPicture, normalizeCrop, sameCrop } from './crop';
-import { boxOf, denormalizeBox, normalizeBox, type Orientation, type Size } from './frame';
+import { boxOf, denormalizeBox, frameBox, normalizeBox, type Orientation, type Size } from './frame';
 import { cropToAspect } from './newLayers';
 import type { AspectLayouts, OrientationLayout } from './orientation';
-import { ratioOf } from './placement';
+import { isSameBox, ratioOf } from './placement';
 import type { SourceBox } from './sources';
 
 /**
- * The place of a layer that gets another picture, if that has another shape. What was cut to its box fills it again; all
- * others are shown whole inside it.
+ * The place of a layer that gets another picture, if that needs another one. What was cut to its box fills it again, and
+ * what was as large as the frame allows is so again. All others keep their box, in which any picture is shown whole: the
+ * next wide logo is not smaller because there was a square one in between.
  */
-export const placeForPicture = (layer: SourceBox, picture: Size): SourceBox | undefined => {
+export const placeForPicture = (layer: SourceBox, picture: Size, orientation: Orientation): SourceBox | undefined => {
   const { w, h } = layer;
   const seen = normalizeCrop(layer.crop);
   const before = ratioOf(w * seen.h, h * seen.w);
   const after = ratioOf(picture.width, picture.height);
   if (!before || !after || Math.abs(after / before - 1) < 0.02) return undefined;
-  return sameCrop(seen, FULL_CROP)
-    ? { ...fitBoxToPicture(layer, picture), crop: undefined }
-    : { ...boxOf(layer), crop: cropToAspect(after, w / h) };
+  if (!sameCrop(seen, FULL_CROP)) return { ...boxOf(layer), crop: cropToAspect(after, w / h) };
+  const largest = (shape: Size) => fitBoxToPicture(frameBox(orientation), shape);
+  return isSameBox(layer, largest({ width: w, height: h })) ? largest(picture) : undefined;
 };
 
 type Placed = (place: SourceBox, orientation: Orientation) => SourceBox | undefined;

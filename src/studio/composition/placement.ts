@@ -96,7 +96,7 @@ export const refitBoxToAspect = (box: Box, aspect: number | undefined, bounds: {
 };
 
 const isSameShape = (a: number, b: number): boolean => Math.abs(a - b) < 0.01;
-const isSameBox = (a: Box, b: Box): boolean =>
+export const isSameBox = (a: Box, b: Box): boolean =>
   (['x', 'y', 'w', 'h'] as const).every((side) => Math.abs(a[side] - b[side]) < 1);
 
 /** Fits each shape into the box that the operator made, not into the result of the turn before. */

@@ -9,5 +9,6 @@ export { ScheduleWebinarDialog } from './plans/ScheduleWebinarDialog';
 export { RoomQuestion } from './room/RoomQuestion';
 export { RoomStatus } from './room/RoomStatus';
 export { UnreachedRoomNotice } from './room/UnreachedRoomNotice';
+export { MonitorNotice } from './talking/MonitorNotice';
 export { ScreenPicker } from './workspace/ScreenPicker';
 export { WebinarWorkspace } from './workspace/WebinarWorkspace';

@@ -41,11 +41,14 @@ export const createPeer = (iceServers: RTCIceServer[] | undefined, transport: Si
 const fetchWhenReached = async (url: string, request: SignalingRequest): Promise<Response> => {
   const limit = AbortSignal.timeout(REACHED_WITHIN_MS);
   const signal = request.signal ? AbortSignal.any([request.signal, limit]) : limit;
-  await fetch(new URL('/', url), { method: 'HEAD', mode: 'no-cors', cache: 'no-store', signal }).catch(() => {
-    // Any other failure came at once, perhaps because this page may not read the server's start page.
-    if (signal.aborted) throw new SilentServer('The media server does not answer.');
-  });
-  return fetch(url, request);
+  const fail = () => {
+    throw new SilentServer('The media server does not answer.');
+  };
+  // It can also fail at a server that answers: many forbid other sites' pages to load anything without asking.
+  await fetch(url, { method: 'HEAD', mode: 'no-cors', cache: 'no-store', signal }).catch(
+    () => signal.aborted && fail(),
+  );
+  return fetch(url, request).catch(fail);
 };
 
 export const createSignaling = ({ scheme, token }: IngestAuthorization, transport: SignalingTransport) => {

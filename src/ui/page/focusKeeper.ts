@@ -16,7 +16,7 @@ export const installFocusKeeper = once(() => {
 
   /** The last place outside the notices. */
   let desk: FocusPlace = [];
-  /** Has lost the focus because it was disabled. */
+  /** Has lost the focus because it was disabled, after a press by keyboard. */
   let disabled: Element | undefined;
 
   document.addEventListener('focusin', ({ target }) => {
@@ -28,7 +28,7 @@ export const installFocusKeeper = once(() => {
     queueMicrotask(() => {
       // The operator clicked on an empty place or on TAKE, so nothing should get the focus back.
       if (!(target as Element).isConnected || document.activeElement !== document.body) return;
-      if ((target as Element).matches(':disabled')) {
+      if ((target as Element).matches(':disabled') && isKeyboardInUse()) {
         disabled = target as Element;
         return;
       }
@@ -39,7 +39,10 @@ export const installFocusKeeper = once(() => {
   );
   new MutationObserver(() => {
     if (document.activeElement !== document.body) return;
-    if (disabled?.isConnected && !disabled.matches(':disabled') && isKeyboardInUse()) focusPlace(place);
+    if (disabled?.isConnected && !disabled.matches(':disabled')) {
+      disabled = undefined;
+      if (isKeyboardInUse()) focusPlace(place);
+    }
     if (place[0]?.element.isConnected !== false) return;
     // The key of the next notice must not take a press that was meant for the one that has just gone.
     if (place.some(({ element }) => element.matches(NOTICES))) return focusPlace(desk);

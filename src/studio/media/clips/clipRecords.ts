@@ -10,7 +10,6 @@ import {
   type MediaSource,
   normalizeMediaPlaybackSettings,
   type Orientation,
-  placeForPicture,
   remapLayerBox,
   type SourceBox,
 } from '../../composition';
@@ -46,22 +45,6 @@ const videoBox = ({ width, height }: MediaMetadata, orientation: Orientation) =>
   const whole = { x: 0, y: 0, w: frame.width, h: frame.height };
   if (width > 0 && height > 0) return roundedBox(fitBoxToPicture(whole, { width, height }));
   return roundedBox({ x: 0.15 * whole.w, y: 0.15 * whole.h, w: 0.7 * whole.w, h: 0.7 * whole.h });
-};
-
-/**
- * The place of a clip whose new film has another shape. In the usual box of the old one, an upright film would stay as
- * small as a stamp in 9:16.
- */
-export const placeForFilm = (
-  clip: MediaSource,
-  metadata: MediaMetadata,
-  orientation: Orientation,
-): SourceBox | undefined => {
-  const place = placeForPicture(clip, metadata);
-  if (!place || !clip.metadata) return place;
-  const usual = videoBox(clip.metadata, orientation);
-  const isUsual = (['x', 'y', 'w', 'h'] as const).every((side) => Math.abs(clip[side] - usual[side]) <= 1);
-  return isUsual ? { ...videoBox(metadata, orientation), crop: undefined } : place;
 };
 
 /** The box of the last time. If its orientation is unknown, it only counts if it lies within the frame. */

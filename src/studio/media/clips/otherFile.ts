@@ -9,6 +9,7 @@ import {
   normalizeMediaMetadata,
   normalizeMediaPlaybackSettings,
   type Orientation,
+  placeForPicture,
   type SourceBox,
 } from '../../composition';
 import type { Program } from '../../program';
@@ -16,7 +17,7 @@ import { isCanvasOnVero, type StudioState } from '../../runtime';
 import { type Canvas, changeEveryCanvas, changeLayer, findLayer, renamed } from '../../scenes';
 import { MEDIA_CHANNEL, restingChannelsOf } from '../../sound';
 import { isLooping } from '../transport/playback';
-import { changeClipEverywhere, newMediaId, placeForFilm } from './clipRecords';
+import { changeClipEverywhere, newMediaId } from './clipRecords';
 
 type Given = {
   store: Store<StudioState>;
@@ -83,11 +84,10 @@ export const createFileChange = ({ store, program, changeHistory }: Given) => ({
       [id, otherId],
       [`${MEDIA_CHANNEL}${id}`, `${MEDIA_CHANNEL}${otherId}`],
     ]);
+    const hasClip = (canvas: Composition) => findLayer(canvas, 'mediaSources', id) !== undefined;
     const replaced = <Each extends Composition & { aspectLayouts?: AspectLayouts }>(canvas: Each): Each => {
-      const clip = findLayer(canvas, 'mediaSources', id);
-      if (!clip) return canvas;
-      const placed = (place: SourceBox, orientation: Orientation) =>
-        placeForFilm({ ...clip, ...place }, file.metadata, orientation);
+      if (!hasClip(canvas)) return canvas;
+      const placed = (place: SourceBox, orientation: Orientation) => placeForPicture(place, file.metadata, orientation);
       const changed = changeLayer(canvas, 'mediaSources', id, (old) => ({
         ...withFile(old, file, true),
         ...shown,
@@ -96,7 +96,6 @@ export const createFileChange = ({ store, program, changeHistory }: Given) => ({
       const { aspectLayouts } = canvas;
       return aspectLayouts ? { ...changed, aspectLayouts: changeRememberedPlaces(aspectLayouts, id, placed) } : changed;
     };
-    const hasClip = (canvas: Composition) => findLayer(canvas, 'mediaSources', id) !== undefined;
 
     if (isOnVero && store.getState().studioScreenMode !== 'single') {
       const withOtherId = <Each extends Composition>(canvas: Each): Each =>

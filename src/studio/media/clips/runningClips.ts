@@ -107,6 +107,9 @@ export const createRunningClips = ({
   /** `undefined` before the first look: a clip that is on air when Studio opens does not count as arriving. */
   let heldBefore: ReadonlySet<string> | undefined;
   let sceneBefore = onAir.getState().sceneId;
+  let systemBefore = store.getState().system;
+  /** The clips that played on Vero when the other production was set aside. Only they play again when it is back. */
+  let playedAside: ReadonlySet<string> = new Set();
   /**
    * Clips that were added during a broadcast, or came to the scene on Vero while it had an audience. They do not come
    * back by themselves: the replays of a match would play together.
@@ -362,6 +365,9 @@ export const createRunningClips = ({
     for (const { id, filePath } of clips) met.set(id, filePath);
   };
 
+  const playingOnVero = (): ReadonlySet<string> =>
+    new Set([...uses].flatMap(([id, { source, isOnAir }]) => (isOnAir && transportOf(source).playing ? id : [])));
+
   const follow = () => {
     meetNewClips();
     // Undo changes only the canvas, so the settings are copied to the other scenes here.
@@ -375,11 +381,15 @@ export const createRunningClips = ({
     const left = [...known].flatMap((id) => (held.has(id) ? [] : (lastKnown.get(id) ?? before.get(id)?.source ?? [])));
     const { sceneId } = onAir.getState();
     const isNewScene = isAnotherScene(sceneId, sceneBefore);
+    const { system } = store.getState();
+    const returning = system === systemBefore ? undefined : playedAside;
+    if (returning) playedAside = playingOnVero();
     const replaced = new Set(
       next.flatMap(({ source }) => (isOtherFile(before.get(source.id), source) ? source.id : [])),
     );
     const occasionOf = (id: string): Occasion | undefined => {
       if (id === startedByKey) return undefined;
+      if (!known.has(id) && returning && !returning.has(id)) return undefined;
       if (!known.has(id) || replaced.has(id)) return 'arrival';
       return isNewScene ? 'scene' : undefined;
     };
@@ -387,6 +397,7 @@ export const createRunningClips = ({
       for (const id of held) if (!known.has(id) && id !== startedByKey) addedLive.add(id);
     heldBefore = held;
     sceneBefore = sceneId;
+    systemBefore = system;
 
     for (const source of left) obey(source, 'off air', inactiveCommands(playableOf(source).settings));
     keepPlaying([...held, ...left.map(({ id }) => id)]);

@@ -1,7 +1,14 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { loadableAddress, localMediaUrl } from '../../../config/localMedia';
 import { createStore, patch, type Store } from '../../../store';
-import { changeRememberedPlaces, type ImageLayer, placeForPicture, type Size, type SourceBox } from '../../composition';
+import {
+  changeRememberedPlaces,
+  type ImageLayer,
+  type Orientation,
+  placeForPicture,
+  type Size,
+  type SourceBox,
+} from '../../composition';
 import type { Notices, StudioState } from '../../runtime';
 import type { OpenSourceDialog } from '../openDialog';
 import type { ImageItem, SavedImage } from './libraryItems';
@@ -89,7 +96,7 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...
     const waiting = waitingLayer();
     if (waiting) {
       const shown = library.getState().saved.find(({ picture }) => picture === waiting.url);
-      const placed = (box: SourceBox) => size && placeForPicture(box, size);
+      const placed = (box: SourceBox, orientation: Orientation) => size && placeForPicture(box, size, orientation);
       store.update((state) => ({
         ...state,
         aspectLayouts: changeRememberedPlaces(state.aspectLayouts, waiting.id, placed),
@@ -97,7 +104,7 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...
       layers.updateImageLayer(waiting.id, {
         url,
         assetPath,
-        ...placed(waiting),
+        ...placed(waiting, store.getState().orientation),
         ...(shown?.name === waiting.name && { name }),
       });
     } else layers.addImageLayer(url, name, { assetPath });

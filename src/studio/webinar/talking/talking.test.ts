@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import type { StudioState } from '../../runtime';
 import { detectTalking, NOBODY_TALKS } from './detectTalking';
+import { needsMonitor } from './MonitorNotice';
 import { SPEECH } from './speech.fixture';
 
 const STEP_MS = 100;
@@ -65,4 +67,22 @@ test('a cough is no speech, and nobody talks after two seconds of silence', () =
     [begins + 1000, 'Ann'],
     [begins + lengthOf(greeting) + 1700, null],
   ]);
+});
+
+const lesson = {
+  system: 'varbinar',
+  remoteProduction: { webinar: { state: 'open' } },
+  relays: [{ id: 'ana' }],
+  speakers: [{ deviceId: 'default' }],
+  monitoringEnabled: false,
+} as unknown as StudioState;
+test.each<[string, boolean, Partial<StudioState>, string[]]>([
+  ['a guest has talked', true, {}, ['host', 'ana']],
+  ['only the host has talked', false, {}, ['host']],
+  ['whoever has talked is gone', false, { relays: [] }, ['ana']],
+  ['Monitor is on', false, { monitoringEnabled: true }, ['ana']],
+  ['the computer has no output', false, { speakers: [] }, ['ana']],
+  ['the webinar is over', false, { remoteProduction: null }, ['ana']],
+])('%s: the host is told to turn on Monitor: %s', (_when, isTold, fields, talkers) => {
+  expect(needsMonitor({ ...lesson, ...fields }, talkers)).toBe(isTold);
 });

@@ -15,7 +15,9 @@ const whoSees = (state: StudioState): string => {
   if (!isRoomReached(state)) return 'The room sees and hears nothing. Reconnecting…';
   if (isOnAir(state)) return 'Vero on your destinations';
   if (!isWebinarOpen(state)) return 'Rehearsal - only you see this';
-  return leadsProduction(state) ? 'The room sees this stage' : 'Another computer of yours runs this webinar';
+  return leadsProduction(state)
+    ? 'The room sees this stage'
+    : 'The room sees this stage only if your other computer fails';
 };
 const tallyOf = (state: StudioState): Tally | undefined => {
   if (!isRoomReached(state)) return 'alert';

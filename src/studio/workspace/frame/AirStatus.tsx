@@ -19,15 +19,19 @@ export const Announcements = () => {
   const scenes = useStudio((state) => state.scenes);
   const isMuted = useStudio(({ channels }) => channels[MICROPHONE_CHANNEL]?.muted === true);
   const isRecording = useStudio((state) => state.isRecordingLocal);
-  const scene = (monitor: string, sceneId: string | null | undefined) => {
+  const named = (monitor: string, sceneId: string | null | undefined) => {
     const name = scenes.find(({ id }) => id === sceneId)?.name;
-    return name ? `${monitor}: ${name}` : '';
+    return name ? [`${monitor}: ${name}`] : [];
   };
+  // One text for both monitors: "Auto" changes both at once, and would otherwise say each scene twice.
+  const onMonitors =
+    takenId === previewedId
+      ? named('Preview and Vero', takenId)
+      : [...named('Preview', previewedId), ...named('Vero', takenId)];
   return (
     <>
       <Announced text={isShown ? 'On air' : 'Off air'} />
-      <Announced text={scene('Vero', takenId)} />
-      <Announced text={scene('Preview', previewedId)} />
+      <Announced text={onMonitors.join(', ')} />
       <Announced text={isMuted ? 'Microphone muted' : 'Microphone on'} />
       <Announced text={isRecording ? 'Recording' : ''} />
     </>

@@ -16,7 +16,7 @@ import { BackstageNotice, CameraOffNotice, JoinRequest, ShareRequest } from '../
 import { useRecording } from '../../recording';
 import { openNotices, type StudioNotice, useNotices, useStudio } from '../../runtime';
 import { useStudioUi } from '../../selection';
-import { TimesUpNotice, UnreachedRoomNotice } from '../../webinar';
+import { MonitorNotice, TimesUpNotice, UnreachedRoomNotice } from '../../webinar';
 import { CornerNotice, NoticeModalHost } from '../cards';
 
 type ShownNoticeProps = { notice: StudioNotice; in: typeof CornerNotice | typeof NoticeModalHost };
@@ -67,6 +67,7 @@ export const ShowNotices = ({ isAlone = false }: { isAlone?: boolean }) => {
       <LostWindowNotice />
       <SoloNotice />
       <UnheardGuests />
+      <MonitorNotice />
       <CornerNotices isAlone={isAlone} />
       <CameraOffNotice />
       <BackstageNotice isAlone={isAlone} />
