@@ -27,7 +27,7 @@ const LIVE_ELSEWHERE =
 const WAITS_FOR_HOST_MS = 10 * 60_000;
 /**
  * Longer than the pause between two questions of a Studio, but soon enough to be known before a guest counts as away: a
- * lost connection is noticed after up to 45 seconds.
+ * lost connection is noticed after up to 15 seconds.
  */
 const HOST_SILENT_AFTER_MS = 12_000;
 

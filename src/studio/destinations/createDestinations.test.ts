@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import type { PlatformAccountsAnswer } from '../../../bridge/broadcast/platforms';
+import type { DestinationRecord, PlatformAccountsAnswer } from '../../../bridge/broadcast/platforms';
 import type { SavedRtmpItem } from '../../../bridge/broadcast/savedRtmp';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { readStudioCapabilities } from '../../config/studioCapabilities';
@@ -85,27 +85,47 @@ test('a server and a selected channel are kept after a restart, but not the key'
   ]);
 });
 
-test('the servers of the last launch are selected again with their saved keys; one without a key is named', async () => {
-  const server = (name: string, streamKey: string) => rtmpDestination({ id: streamKey, name, streamKey });
-  const first = launch();
-  // The operator gave two channels of one platform the same name.
-  first.set({ destinations: [server('Tube', 'key-1'), server('Tube', 'key-2'), server('Church', 'unkept')] });
-  first.dispose();
-
+describe('the servers of the last launch', () => {
+  const server = (name: string, streamKey: string, enabled = true) =>
+    rtmpDestination({ id: streamKey, name, streamKey, enabled });
   const item = (id: string) => ({ id, name: 'Tube', platform: 'rtmp', rtmpUrl: draft.rtmpUrl, keyHint: `••••${id}` });
   const kept = {
     list: async () => ({ ok: true, items: [item('key-1'), item('key-2')] }),
     reveal: async (id: string) => ({ ok: true, destination: { ...item(id), streamKey: id } }),
   };
-  const { state, saved } = launch({ saved: first.saved(), savedRtmp: kept as unknown as VarNeloBridge['savedRtmp'] });
-  await vi.runAllTimersAsync();
-  expect(state().destinations.map(({ enabled, streamKey }) => [enabled, streamKey])).toEqual([
-    [true, 'key-1'],
-    [true, 'key-2'],
-    [false, undefined],
-  ]);
-  expect(state().noticeModal?.text).toContain('leaves out “Church”');
-  expect(saved()).not.toMatch(/"streamKey/);
+  const launchAgain = async (destinations: DestinationRecord[]) => {
+    const first = launch();
+    first.set({ destinations });
+    first.dispose();
+    const second = launch({ saved: first.saved(), savedRtmp: kept as unknown as VarNeloBridge['savedRtmp'] });
+    await vi.runAllTimersAsync();
+    const keys = second.state().destinations.map(({ enabled, streamKey }) => [enabled, streamKey]);
+    return { ...second, keys };
+  };
+
+  test('are selected again with their saved keys; one without a key is named', async () => {
+    // The operator gave two channels of one platform the same name.
+    const { keys, state, saved } = await launchAgain([
+      server('Tube', 'key-1'),
+      server('Tube', 'key-2'),
+      server('Church', 'unkept'),
+    ]);
+    expect(keys).toEqual([
+      [true, 'key-1'],
+      [true, 'key-2'],
+      [false, undefined],
+    ]);
+    expect(state().noticeModal?.text).toContain('leaves out “Church”');
+    expect(saved()).not.toMatch(/"streamKey/);
+  });
+
+  test.each([
+    ['the old one was removed', [false, true], [undefined, 'key-2']],
+    ['the old one was selected again', [true, false], ['key-1', undefined]],
+  ])('keep their keys if one was added again with a new key: %s', async (_what, [isOldOn, isNewOn], expected) => {
+    const { keys } = await launchAgain([server('Tube', 'key-1', isOldOn), server('Tube', 'key-2', isNewOn)]);
+    expect(keys.map(([, key]) => key)).toEqual(expected);
+  });
 });
 
 test("the operator's choice is stronger than the service's list, until that changes", async () => {

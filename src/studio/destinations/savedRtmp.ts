@@ -79,15 +79,19 @@ export const createSavedRtmp = ({ store, notices, editor, toggleDestination, sav
 
     /** Reads the keys of the selected servers, as far as they are saved on this computer. */
     findKeys: async (): Promise<void> => {
-      const needsKey = (one: DestinationRecord) => one.type === 'rtmp' && !one.streamKey && isSelected(one);
-      const waiting = getState().destinations.filter(needsKey);
-      if (waiting.length === 0) return;
+      const needsKey = (one: DestinationRecord) => one.type === 'rtmp' && !one.streamKey;
+      const servers = getState().destinations.filter(needsKey);
+      if (!servers.some(isSelected)) return;
       const { items = [] } = (await savedRtmp?.list?.().catch(() => undefined)) ?? {};
       const left = [...items];
+      // A server may have been added again with a new key. Both lists begin with the oldest, so compare them from the end.
+      const found = servers.toReversed().map((destination) => {
+        const at = left.findLastIndex((item) => setupOfSaved([destination], item));
+        return { destination, item: at < 0 ? undefined : left.splice(at, 1)[0] };
+      });
       const missing: string[] = [];
-      for (const destination of waiting) {
-        const at = left.findIndex((item) => setupOfSaved([destination], item));
-        const [item] = at < 0 ? [] : left.splice(at, 1);
+      for (const { destination, item } of found.toReversed()) {
+        if (!isSelected(destination)) continue;
         const streamKey = item && (await reveal(item.id))?.streamKey;
         if (!streamKey) {
           missing.push(destination.name);
@@ -97,7 +101,7 @@ export const createSavedRtmp = ({ store, notices, editor, toggleDestination, sav
         store.update((state) => ({
           ...state,
           destinations: state.destinations.map((one) =>
-            one.id === destination.id && needsKey(one) ? { ...one, streamKey, enabled: true } : one,
+            one.id === destination.id && needsKey(one) && isSelected(one) ? { ...one, streamKey, enabled: true } : one,
           ),
         }));
       }

@@ -5,6 +5,7 @@ import { type PreviewExpectations, watchPreview } from './previewWatch';
 import { addStartBitrateHint, repairWhepAnswerMedia, tuneOpusFmtp } from './sdp';
 import { preferBaselineH264Codecs } from './senders';
 import { createSignaling } from './signaling';
+import { SilentServer } from './silence';
 import type { StatsEntry } from './stats';
 
 const sdp = (...lines: string[]) => `${lines.join('\r\n')}\r\n`;
@@ -92,6 +93,15 @@ test('a media server whose start page the browser withholds still gets the offer
   });
   const { post } = createSignaling({ scheme: 'Bearer', token: 'own' }, {});
   expect(await post('https://media.example/whip', 'v=0')).toMatchObject({ ok: true, body: 'v=0' });
+});
+
+test('a media server that refuses every connection, as while it restarts, does not answer', async () => {
+  onTestFinished(() => void vi.unstubAllGlobals());
+  vi.stubGlobal('fetch', async () => {
+    throw new TypeError('Failed to fetch');
+  });
+  const { post } = createSignaling({ scheme: 'Bearer', token: 'own' }, {});
+  await expect(post('https://media.example/whip', 'v=0')).rejects.toBeInstanceOf(SilentServer);
 });
 
 describe('an answer is laid out like its offer', () => {

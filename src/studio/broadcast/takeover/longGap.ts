@@ -25,11 +25,18 @@ export const withDevicesClosed = (state: StudioState): StudioState => ({
 /** The title above `endedText`. */
 export const ENDED = 'Your broadcast has ended';
 
-/** For the operator who comes back later: "“Chess club” ended on Monday at 15:42." */
+/** After so long, the day of the week may be taken for a later one. */
+const NEEDS_DATE_AFTER_MS = 6 * 24 * 3_600_000;
+
+/**
+ * For the operator who comes back later: "“Chess club” ended on Monday at 15:42.", or "on Monday 7 December" if that was
+ * a week ago.
+ */
 export const endedText = (streamTitle: string | undefined, agoMs: number): string => {
   const at = new Date(Date.now() - agoMs);
   const title = streamTitle?.trim();
-  const day = at.toLocaleDateString('en-GB', { weekday: 'long' });
+  const date = agoMs > NEEDS_DATE_AFTER_MS ? ({ day: 'numeric', month: 'long' } as const) : {};
+  const day = at.toLocaleDateString('en-GB', { weekday: 'long', ...date });
   const time = at.toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' });
   return `${title ? `“${title}”` : 'Your broadcast'} ended on ${day} at ${time}.`;
 };

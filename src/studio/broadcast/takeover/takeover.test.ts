@@ -10,6 +10,7 @@ import { createTestBroadcast } from '../broadcast.fixture';
 import { createGoVeroStore } from '../goVeroMachine';
 import { awaitSources } from './awaitSources';
 import { createLastShow } from './lastShow';
+import { endedText } from './longGap';
 import { rememberVero } from './rememberVero';
 import { askForInterrupted, showOnAir, withShowOnAir } from './showOnAir';
 
@@ -150,6 +151,13 @@ test('the host knows what is on air or recorded, and forgets it when the operato
   isWanted = false;
   stop();
   expect([told.at(-1), cutOff()]).toEqual([null, undefined]);
+});
+
+test('a weekly show that was cut off last time does not seem to have ended today', () => {
+  vi.setSystemTime(new Date('2026-12-20T09:30'));
+  const hours = 3_600_000;
+  expect(endedText('Service', 22.5 * hours)).toBe('“Service” ended on Saturday at 11:00.');
+  expect(endedText('Service', (7 * 24 - 1.5) * hours)).toBe('“Service” ended on Sunday 13 December at 11:00.');
 });
 
 test('a resumed broadcast waits for its devices, keeps its destinations, and can be ended while it waits', async () => {
