@@ -405,12 +405,14 @@ test("the operator's phone gets Vero as it was taken, and need not ask again onc
   expect(studio.store.getState().noticeModal).toMatchObject({ text: 'Not now.' });
 });
 
+const GUEST = { id: 'ana', sourceType: 'mobile-device', contributionId: 'ana', admissionStatus: 'approved' };
 test('an automatic join starts as soon as there is a picture to send', async () => {
   const studio = launch();
   studio.world.hasEvents = true;
   studio.world.pending = [invitation('1', { ownVero: true, autoJoin: true })];
-  patch(studio.store, { recoveryBanner: { phase: 'recovering', message: '' } });
-  patch(studio.store, { recoveryBanner: null });
+  const { user } = studio.store.getState();
+  patch(studio.store, { user: null });
+  patch(studio.store, { user });
   await studio.pass(1000);
   expect(studio.session().phase).toBe('idle');
   patch(studio.store, { studioScreenMode: 'single' });
@@ -418,14 +420,33 @@ test('an automatic join starts as soon as there is a picture to send', async () 
   expect(studio.session()).toMatchObject({ phase: 'vero', isOwnPhone: true });
 });
 
-test.each([
-  ['until the operator has chosen otherwise there', null, false],
-  ['while it records, because the recording may be private', 'true', true],
-])('a computer asks before it joins the phone %s', async (_when, joinsPhone, isRecordingLocal) => {
+test.each<[string, object, object]>([
+  ['the end of a broadcast', { isVero: true }, { isVero: false }],
+  ['the last guest who leaves', { relays: [GUEST] }, { relays: [] }],
+])('%s puts nobody on the live of a phone that was there before', async (_what, during, after) => {
+  const studio = launch();
+  patch(studio.store, { studioScreenMode: 'single', ...during });
+  studio.world.pending = [invitation('1', { ownVero: true, autoJoin: true })];
+  await studio.pass(8000);
+  patch(studio.store, after);
+  await studio.pass(8000);
+  expect([studio.session().phase, studio.invitation.getState()?.isOwnPhone]).toEqual(['idle', true]);
+  studio.world.pending = [invitation('2', { ownVero: true, autoJoin: true })];
+  await studio.pass(8000);
+  expect(studio.session()).toMatchObject({ phase: 'vero', isOwnPhone: true });
+});
+
+const MUTED = { gain: 75, muted: true };
+test.each<[string, string | null, object]>([
+  ['until the operator has chosen otherwise there', null, {}],
+  ['while it records, because the recording may be private', 'true', { isRecordingLocal: true }],
+  ['while guests talk with the host', 'true', { relays: [GUEST] }],
+  ['while Vero is muted, as in a closed session', 'true', { channels: { Master: MUTED } }],
+])('a computer asks before it joins the phone %s', async (_when, joinsPhone, state) => {
   const studio = launch();
   studio.world.joinsPhone = joinsPhone;
   studio.world.pending = [invitation('1', { ownVero: true, autoJoin: true })];
-  patch(studio.store, { studioScreenMode: 'single', isRecordingLocal });
+  patch(studio.store, { studioScreenMode: 'single', ...state });
   await studio.pass(8000);
   expect([studio.session().phase, studio.invitation.getState()?.isOwnPhone]).toEqual(['idle', true]);
 });

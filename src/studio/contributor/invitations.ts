@@ -7,11 +7,13 @@ import {
   isBroadcasting,
   isContributing,
   isHoldingWebinar,
+  isInAnothersShow,
   type Notices,
   type Store,
   type StudioState,
   watch,
 } from '../runtime';
+import { listenersOf, MASTER_CHANNEL } from '../sound';
 import { joinsPhoneFromHere, setJoinsPhoneFromHere } from './phoneChoice';
 
 const ASK_EVERY_MS = 4000;
@@ -46,10 +48,19 @@ export const readInvitations = (given: readonly unknown[]): Invitation[] =>
       : [],
   );
 
-const isWelcome = (state: StudioState): boolean =>
-  state.user !== null && !isBroadcasting(state) && !isContributing(state) && !isHoldingWebinar(state);
+/** The operator's own phone counts as no show: its next live continues the last one. */
+const isShowing = (state: StudioState): boolean =>
+  isBroadcasting(state) || isHoldingWebinar(state) || isInAnothersShow(state);
+const isWelcome = (state: StudioState): boolean => state.user !== null && !isShowing(state) && !isContributing(state);
 const hasHandle = ({ user }: StudioState): boolean =>
   trimmedText(user?.nickname) !== '' && trimmedText(user?.category) !== '';
+
+/**
+ * A recording, a talk with guests, or whatever "Mute Vero" keeps from an audience: it reaches the phone's viewers only
+ * by a press.
+ */
+const mayBePrivate = (state: StudioState): boolean =>
+  listenersOf(state) !== 'none' || state.channels[MASTER_CHANNEL]?.muted === true;
 
 type Given = Pick<InviteNeeds, 'askForNickname'> & {
   store: Store<StudioState>;
@@ -70,14 +81,16 @@ export const createInvitations = (given: Given) => {
   const current = createStore<Invitation | undefined>(undefined);
   /** The ids of invitations that were answered or closed. They are not shown again. */
   const done = new Set<string>();
+  /** The ids of invitations that are never accepted by themselves. */
+  const asked = new Set<string>();
+  /** A show has run since the invitations were last read. */
+  let hasEndedShow = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isOver = false;
   /** "Don't ask me again" is saved only when the phone gets the picture. */
   let isToBeRemembered = false;
 
-  /** A recording may be private, so the operator is asked while one runs. */
-  const joinsByItself = ({ autoJoin }: Invitation) =>
-    autoJoin && joinsPhoneFromHere(storage) && !store.getState().isRecordingLocal;
+  const joinsByItself = ({ id, autoJoin }: Invitation) => autoJoin && joinsPhoneFromHere(storage) && !asked.has(id);
   const setTimer = (hasFailed = false) => {
     clearTimeout(timer);
     if (isOver || !isWelcome(store.getState())) return;
@@ -94,7 +107,11 @@ export const createInvitations = (given: Given) => {
     if (isOver) return;
     const answer = await bridge.invitations?.pending?.({ token: token() }).catch(() => undefined);
     if (answer?.ok && isWelcome(store.getState())) {
-      const next = readInvitations(answer.invitations).find(({ id }) => !done.has(id));
+      const invitations = readInvitations(answer.invitations);
+      // Otherwise END VERO, or the last guest who leaves, would put the room on the phone's live.
+      if (hasEndedShow || mayBePrivate(store.getState())) for (const { id } of invitations) asked.add(id);
+      hasEndedShow = false;
+      const next = invitations.find(({ id }) => !done.has(id));
       current.update((before) => (before?.id === next?.id ? before : next));
       if (next && joinsByItself(next) && !given.refusal(true)) void approve(next, { isAsked: false });
     }
@@ -102,6 +119,7 @@ export const createInvitations = (given: Given) => {
   });
   const follow = () => {
     if (isWelcome(store.getState())) return void read();
+    hasEndedShow ||= isShowing(store.getState());
     current.update(() => undefined);
     setTimer();
   };

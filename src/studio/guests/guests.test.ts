@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { patch } from '../../store';
 import { isRemoteCameraOff } from '../remote';
 import { invitationNotices } from './invitationNotices';
 import { createTestProduction, invited } from './production.fixture';
@@ -43,6 +44,24 @@ test('guests who were there before the page do not ring; the next one does', asy
   arrive('ben', { admissionStatus: 'approved' });
   await pass(0);
   expect(world.rings).toBe(1);
+});
+
+test('who joins a closed session by a link without approval is named, and nobody else', async () => {
+  const { arrive, store } = await openProduction();
+  const told = async (id: string, autoApproved: boolean) => {
+    patch(store, { noticeModal: null });
+    arrive(id, { admissionStatus: autoApproved ? 'approved' : 'pending', autoApproved });
+    await pass(0);
+    return store.getState().noticeModal?.title;
+  };
+  patch(store, { isRecordingLocal: true });
+  expect(await told('ana', true)).toBe(undefined);
+  store.update(({ channels, ...state }) => ({
+    ...state,
+    channels: { ...channels, Master: { gain: 75, muted: true } },
+  }));
+  expect(await told('ben', true)).toBe('ben has joined without approval');
+  expect(await told('cem', false)).toBe(undefined);
 });
 
 test('a guest who loads their page again does not ring, and viewers read the name that the operator gave them', async () => {

@@ -1,8 +1,10 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { createStore, patch, type Store, watchFields } from '../../store';
-import { keepUnchanged, partOf } from '../remote';
-import { isContributing, type StudioState } from '../runtime';
+import { guestNameOf, keepUnchanged, partOf, type RelayRecord } from '../remote';
+import { isAtWork, isContributing, type Notices, type StudioState } from '../runtime';
+import { MASTER_CHANNEL } from '../sound';
 import type { GuestDecisions } from './guestDecisions';
+import { leadsProduction } from './state';
 import { buildAdmissionNotice, isPresentGuest, listWaitingGuests, type WaitingGuest } from './waitingGuests';
 
 const REPEAT_NOTICE_MS = 15_000;
@@ -13,10 +15,11 @@ type Given = {
   host: VarNeloBridge['admission'];
   setGuestAdmission: GuestDecisions['setGuestAdmission'];
   chime: () => void;
+  notices: Pick<Notices, 'showNoticeModal'>;
 };
 
 /** Announces people who want to join: by a sound, a desktop notification and a question in Studio. */
-export const createWaitingRoom = ({ store, host, setGuestAdmission, chime }: Given) => {
+export const createWaitingRoom = ({ store, host, setGuestAdmission, chime, notices }: Given) => {
   /** The guest whom Studio asks about. Others follow, except those whom the operator keeps waiting. */
   const room = createStore<{ guest: WaitingGuest | null }>({ guest: null });
   /** Leaves out the people of a webinar that another Studio holds: it asks about them. */
@@ -59,6 +62,18 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime }: Giv
     }
   };
 
+  /** Nobody was asked about them, and a closed session may be under way. */
+  const tellWhoHears = (newcomers: readonly RelayRecord[]) => {
+    const state = store.getState();
+    const isClosed = isAtWork(state) && state.channels[MASTER_CHANNEL]?.muted === true;
+    if (!isClosed || state.system === 'varbinar' || !leadsProduction(state)) return;
+    for (const relay of newcomers.filter(({ autoApproved }) => autoApproved))
+      notices.showNoticeModal({
+        title: `${guestNameOf(relay) || 'A guest'} has joined without approval`,
+        text: 'While Vero is muted, guests still hear each other and your open microphones. If this one should not, remove them in the guest room.',
+      });
+  };
+
   const follow = () => {
     const { system, isGuestListRead } = store.getState();
     const relays = relaysHere();
@@ -68,7 +83,9 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime }: Giv
     const now = performance.now();
     for (const id of before) if (!present.has(id)) leftAt.set(id, now);
     const isBack = (id: string) => now - (leftAt.get(id) ?? Number.NEGATIVE_INFINITY) < RETURNS_WITHIN_MS;
-    const hasNewcomer = hasLooked && !isAway() && [...present].some((id) => !before.has(id) && !isBack(id));
+    const isNew = ({ id }: RelayRecord) => present.has(id) && !before.has(id) && !isBack(id);
+    const newcomers = hasLooked && !isAway() ? relays.filter(isNew) : [];
+    const hasNewcomer = newcomers.length > 0;
 
     hasLooked = isGuestListRead;
 
@@ -83,6 +100,7 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime }: Giv
     // Many come to a webinar, so only the first who has to wait for the host rings.
     const rings = system === 'varbinar' ? hasNewcomer && isFirst : hasNewcomer || (next && next.id !== guest?.id);
     if (rings) chime();
+    tellWhoHears(newcomers);
     announce();
   };
   const answer = ({ action, ids }: { action: 'approve' | 'decline'; ids: string[] }) => {

@@ -133,7 +133,7 @@ export const InviteRulesForm = ({ host }: { host: Host }) => {
       )}
       <Setting
         name="Join my phone's broadcasts automatically"
-        note="Your phone and this computer join each other's broadcasts without asking. When this is off, each asks first. Your other computers always ask."
+        note="Your phone and this computer join each other's broadcasts without asking. This computer still asks if you record, have guests or have muted Vero, or were on air when your phone went live. When this is off, each asks first. Your other computers always ask."
       >
         <Switch
           label="Join my phone's broadcasts automatically"

@@ -9,7 +9,7 @@ export type { Audience, SoundInput } from './graph/soundInputs';
 export { useIsHeardOnceLetIn, useMixerGuests } from './groupsPanel/mixerGuests';
 export { silenceTitle } from './guard/audioPresence';
 export { UNHEARD, unheardMatter } from './guard/silentVeroGuard';
-export { showOf, type UnheardBecause, type UnheardVoice, whyUnheard } from './guard/unheardVoice';
+export { listenersOf, showOf, type UnheardBecause, type UnheardVoice, whyUnheard } from './guard/unheardVoice';
 export { GuestMutedBadge, HostMutedBadge } from './guests/GuestMuted';
 export { BACKSTAGE_GROUP_ID, isGroupOnAir, listGuestGroups } from './guests/guestGroups';
 export { isHeardUnseen, isHostMuted } from './guests/guestRelays';

@@ -136,6 +136,8 @@ describe('saved shares', () => {
       'elsewhere?',
     ]);
     expect(logged.filter((line) => line.startsWith('[restore] waiting'))).toHaveLength(2);
+    // The title of a window that nobody has shared is private.
+    expect(logged.join()).not.toContain('Slides');
     expect(relink.takePendingRelink('camera')).toBe(chosenByHand);
   });
 

@@ -106,9 +106,9 @@ export const createScreenRestore = ({ store, onAir, screens, relink, addLog }: G
     const news = waiting.filter(({ slot }) => !told.has(slot.id));
     if (news.length === 0) return;
     const saved = quotedNames(news.map(({ slot }) => slot.desktopSourceName));
-    const available = quotedNames(present.map(({ name }) => name));
+    // Without the titles of the other windows: they name mails and documents, and others read this log.
     addLog(
-      `[restore] ${news.length} screen source(s) could not be matched and wait to be reconnected - saved ${saved}; available ${available}`,
+      `[restore] ${news.length} screen source(s) could not be matched and wait to be reconnected - saved ${saved}; ${present.length} available`,
     );
     for (const { slot, why } of news) {
       told.add(slot.id);
