@@ -86,6 +86,10 @@ test('an operator moves sources, thinks better of it, and finds one that has lef
 
   await drag(handle(page, 'Resize nw'), by(-300, -48));
   await saved().toMatchObject({ textSources: [{ x: about(360), h: about(96), style: { fontSize: about(80) } }] });
+
+  await drag(bars, by(-700, 0));
+  await handle(page, 'Bring back').click();
+  await saved().toMatchObject({ imageLayers: [{ x: 0, y: 160 }] });
 });
 
 test('moving a picture changes no other scene, and undo does not interrupt the drag', async ({ computer }) => {

@@ -152,3 +152,27 @@ test('an imported picture is used again from the library, and deleted from it', 
   // The scene still shows it.
   expect(copies()).toHaveLength(1);
 });
+
+test('the next square picture is as large as the last one, also if a wide one has had its place', async ({
+  computer,
+}) => {
+  const dialogs = answerFileDialogs(computer);
+  const { page } = await startSignedIn(computer, { env: dialogs.env });
+  const square = paintPicture(computer, 'square.png', 'color=red:s=400x400');
+  const wide = paintPicture(computer, 'wide.png', 'color=blue:s=400x200');
+  const replace = async (name: string, file: string) => {
+    dialogs.choose(file);
+    await chooseForSource(page, name, 'Replace picture');
+    await press(page, 'Import image');
+  };
+  await addPicture(page, dialogs, square);
+  const picture = page.locator('[data-layer^="image:"] img');
+  const height = async () => Math.round((await placeOf(picture)).height);
+  await expect.poll(height).toBeGreaterThan(50);
+  const before = await height();
+
+  await replace('square.png', wide);
+  await expect.poll(height).toBeLessThan(before);
+  await replace('wide.png', square);
+  await expect.poll(height).toBe(before);
+});

@@ -71,7 +71,10 @@ export const MixerStrip = ({
       <div className="strip__keys">{keys}</div>
       <div className="strip__body">
         <Scale />
-        <input {...range} className="fader" title={faderTip} />
+        {/* On the fader itself, the text would run from right to left, as the fader does. */}
+        <span className="strip__fader" title={faderTip}>
+          <input {...range} className="fader" />
+        </span>
         {/* The Master does not scroll with the other strips, so it has a canvas of its own. */}
         <Meter label={`${name} level`} channels={2} read={readLevel} row={isMaster ? undefined : '.mixer'} />
       </div>

@@ -10,7 +10,7 @@ import type { ShownLayer } from '../shownLayers';
 import { firstImageBox } from './firstImageBox';
 import { LayerBox, useDraggedSource } from './LayerBox';
 import { LayerNotice } from './LayerNotice';
-import { croppedPictureStyle, useInitialCropFit, useReportedSize } from './picture';
+import { croppedPictureStyle, useReportedSize } from './picture';
 import { useStillPicture } from './useStillPicture';
 
 const HANDLE_OF_NEW_PICTURE_MS = 3000;
@@ -62,7 +62,6 @@ export const ImageLayer = ({ layer }: { layer: ShownLayer<'image'> }) => {
   useEffect(() => {
     if (size && !hasBox) giveBox(size);
   }, [size, hasBox]);
-  useInitialCropFit({ key, identity: url, box: source, sourceSize: hasBox ? size : undefined, commit });
   useReportedSize(key, size);
 
   return (

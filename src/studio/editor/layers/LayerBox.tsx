@@ -1,4 +1,5 @@
 import type { PointerEvent, ReactNode } from 'react';
+import { offFrameEdge } from '../../composition';
 import { tileCoversFrame, wholeOf } from '../../drawing';
 import { filtersNeedTransparency } from '../../filters';
 import { canEditSource, useCanvas, useLayerPreview } from '../../scenes';
@@ -48,6 +49,8 @@ export const LayerBox = ({ layer, onDoubleClick, children }: LayerBoxProps) => {
       ended: (box) => {
         const isPerson = kind === 'camera' || kind === 'remote';
         if (isPerson && wasDragged && tileCoversFrame(box, wholeOf(pane.frame))) setSelectedElement(null);
+        // The end of a drag clears the selection, and with it the only key that brings back what lies outside.
+        if (offFrameEdge(box, pane.frame)) setSelectedElement(key);
       },
     });
   };

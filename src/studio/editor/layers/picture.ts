@@ -41,8 +41,6 @@ export const useReportedSize = (key: SelectionKey, size: Size | undefined) => {
 
 type InitialFit = {
   key: SelectionKey;
-  /** Identifies the picture. Another picture is fitted again. */
-  identity?: string;
   box: SourceBox;
   sourceSize: Size | undefined;
   /** The box only holds the place until the shape of the picture is known. */
@@ -51,8 +49,8 @@ type InitialFit = {
 };
 
 /** Gives the box of a new source the shape of its picture, once, and never during a drag. */
-export const useInitialCropFit = ({ key, identity = key, box, sourceSize, defaultBox = false, commit }: InitialFit) => {
-  const fitted = useRef<string>(undefined);
+export const useInitialCropFit = ({ key, box, sourceSize, defaultBox = false, commit }: InitialFit) => {
+  const isFitted = useRef(false);
   const isTransforming = useSourceTransformActive(key);
   const canFit = sourceSize !== undefined && !isTransforming && sameCrop(box.crop, FULL_CROP);
   const reshape = useEffectEvent(() => {
@@ -60,8 +58,8 @@ export const useInitialCropFit = ({ key, identity = key, box, sourceSize, defaul
     if (shaped || defaultBox) commit(shaped ?? {});
   });
   useEffect(() => {
-    if (!canFit || fitted.current === identity) return;
-    fitted.current = identity;
+    if (!canFit || isFitted.current) return;
+    isFitted.current = true;
     reshape();
-  }, [canFit, identity]);
+  }, [canFit]);
 };
