@@ -53,6 +53,7 @@ const launch = (windowStorage = createWindowStorage()) => {
     ...createDefaultStudioState(null),
     user: { nickname: 'ada', category: 'Musician' } as never,
     textSources: [TEXT] as never,
+    isGuestListRead: true,
   });
   const call = (name: string, answer: () => object) => async () => {
     world.asked.push(name);
@@ -434,6 +435,18 @@ test.each<[string, object, object]>([
   studio.world.pending = [invitation('2', { ownVero: true, autoJoin: true })];
   await studio.pass(8000);
   expect(studio.session()).toMatchObject({ phase: 'vero', isOwnPhone: true });
+});
+
+test('a Studio that was restarted during a talk with guests does not put them on the live of a phone', async () => {
+  const studio = launch();
+  const { user } = studio.store.getState();
+  patch(studio.store, { studioScreenMode: 'single', isGuestListRead: false, user: null });
+  studio.world.pending = [invitation('1', { ownVero: true, autoJoin: true })];
+  patch(studio.store, { user });
+  await studio.pass(1000);
+  patch(studio.store, { isGuestListRead: true, relays: [GUEST] as never });
+  await studio.pass(8000);
+  expect([studio.session().phase, studio.invitation.getState()?.isOwnPhone]).toEqual(['idle', true]);
 });
 
 const MUTED = { gain: 75, muted: true };

@@ -113,7 +113,9 @@ export const createInvitations = (given: Given) => {
       hasEndedShow = false;
       const next = invitations.find(({ id }) => !done.has(id));
       current.update((before) => (before?.id === next?.id ? before : next));
-      if (next && joinsByItself(next) && !given.refusal(true)) void approve(next, { isAsked: false });
+      // Just after a start, guests may be there who are not listed yet.
+      const isReady = store.getState().isGuestListRead && !given.refusal(true);
+      if (next && joinsByItself(next) && isReady) void approve(next, { isAsked: false });
     }
     setTimer(!answer?.ok);
   });
