@@ -256,6 +256,18 @@ test.each(MODES)('%s: after a visit to the webinar, only what played goes on, th
   expect([await visit('varbinar'), studio.playing()]).toEqual([['waiting from 0'], ['waiting']]);
 });
 
+test('a background loop of a Studio that was just opened still begins with a recording after a visit to the webinar', async () => {
+  const studio = openStudio('single', [loop]);
+  for (const system of ['varbinar', 'studio'] as const) {
+    studio.switchSystem(system);
+    await studio.settle();
+  }
+  expect(studio.playing()).toEqual([]);
+  patch(studio.store, { isRecordingLocal: true });
+  await studio.settle();
+  expect(studio.playing()).toEqual(['loop']);
+});
+
 test('on a single screen, nothing begins again when all scenes are deleted and a new one is added', async () => {
   const studio = openStudio('single', [film()]);
   studio.send('film', { type: 'play' });

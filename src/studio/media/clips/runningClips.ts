@@ -280,7 +280,8 @@ export const createRunningClips = ({
     }
     for (const id of players.ids()) {
       if (uses.has(id)) continue;
-      note(id, { playing: false, positionSec: players.get(id)?.positionSec() ?? 0 });
+      // A clip that has not been started yet stays so, and begins with the next show or recording.
+      if (transports.getState()[id]) note(id, { playing: false, positionSec: players.get(id)?.positionSec() ?? 0 });
       players.close(id);
     }
     channels.keep(
@@ -402,7 +403,8 @@ export const createRunningClips = ({
     sceneBefore = sceneId;
     systemBefore = system;
 
-    for (const source of left) obey(source, 'off air', inactiveCommands(playableOf(source).settings));
+    for (const source of left)
+      if (transports.getState()[source.id]) obey(source, 'off air', inactiveCommands(playableOf(source).settings));
     keepPlaying([...held, ...left.map(({ id }) => id)]);
     for (const id of replaced) rewind(id);
     openPlayers();
