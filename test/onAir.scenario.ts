@@ -75,9 +75,10 @@ test('a page that dies on air comes back with the same show, and resumes by itse
   await goVero(page);
   await first.arrives();
   expect(commandLines()).not.toContain(hall.streamKey);
+  // It stands at its start until the show has begun.
   const [film, sting] = await eventually(
     () => clipsOnAir(page),
-    (clips) => clips[1]?.playing === false,
+    (clips) => clips[1]?.playing === false && clips[1].positionSec > 1,
   );
   const before = await show(page);
   expect(before).toMatchObject({ isWhole: true, moving: [expect.any(String), expect.any(String)] });

@@ -189,7 +189,7 @@ test('during a recording, the computer and its displays stay on', async ({ compu
   mkdirSync(programs);
   writeFileSync(join(programs, 'systemd-inhibit'), '#!/bin/sh\nexec sleep 1000\n', { mode: 0o755 });
   const { page } = await startSignedIn(computer, { env: { PATH: `${programs}:${process.env.PATH}` } });
-  const isAwake = () => computer.processes().some(({ command }) => command.includes('1000'));
+  const isAwake = () => computer.processes().some(({ command }) => command.startsWith('sleep 1000'));
   expect(isAwake()).toBe(false);
   await record(page, computer);
   await eventually(isAwake);
