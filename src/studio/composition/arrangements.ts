@@ -1,4 +1,5 @@
 import { type Box, denormalizeBox, frameBox, intersectBoxes, normalizeBox, type Orientation } from './frame';
+import { holdsMiddleOf } from './plates';
 import { type Passage, remapLayerBox } from './remap';
 
 type Standing = {
@@ -19,12 +20,6 @@ type Arrangement = {
 
 const passage = (from: Orientation, old: Box, to: Orientation, next: Box) => ({ [from]: old, [to]: next }) as Passage;
 
-const standsOn = ({ box: front }: Standing, { box: behind }: Standing): boolean => {
-  const x = front.x + front.w / 2;
-  const y = front.y + front.h / 2;
-  return x > behind.x && x < behind.x + behind.w && y > behind.y && y < behind.y + behind.h;
-};
-
 /** Whether most of what is seen of a layer lies on the other. */
 const liesOn = ({ box: front }: Standing, { box: behind }: Standing, frame: Box): boolean => {
   const seen = intersectBoxes(front, frame);
@@ -41,7 +36,7 @@ const isLowOn = ({ box: front }: Standing, { box: behind }: Standing): boolean =
  */
 const namedBy = (layer: Standing, layers: readonly Standing[], frame: Box): Standing | undefined => {
   const isBar = ({ kind, kept }: Standing) => kind === 'picture' && kept === 'size';
-  const base = layers.find((one) => isBar(one) && standsOn(layer, one)) ?? layer;
+  const base = layers.find((one) => isBar(one) && holdsMiddleOf(one.box, layer.box)) ?? layer;
   if (layer.kind === 'person' || layer.recalled || base.recalled) return undefined;
   return layers.findLast(
     (one) => one.kind === 'person' && liesOn(base, one, frame) && (base.kept === 'size' || isLowOn(base, one)),
@@ -110,7 +105,8 @@ export const arrangementOf = (layers: readonly Standing[], from: Orientation, to
     !hides(front, behind, ({ box }) => box) && hides(front, behind, (layer) => turned.get(layer) ?? layer.box);
   let groups: Standing[][] = [];
   for (const front of others) {
-    const isJoined = (group: Standing[]) => group.some((layer) => standsOn(front, layer) || wouldHide(layer, front));
+    const isJoined = (group: Standing[]) =>
+      group.some((layer) => holdsMiddleOf(layer.box, front.box) || wouldHide(layer, front));
     groups = [...groups.filter((group) => !isJoined(group)), [...groups.filter(isJoined).flat(), front]];
   }
   const passages = groups.flatMap((group): [string, Passage][] => {

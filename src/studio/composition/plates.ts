@@ -4,9 +4,9 @@ import type { Composition, ImageLayer } from './sources';
 
 type Canvas = Layered & Pick<Composition, 'orientation'>;
 
-const holdsMiddleOf = (layer: Box, text: Box): boolean => {
-  const x = text.x + text.w / 2;
-  const y = text.y + text.h / 2;
+export const holdsMiddleOf = (layer: Box, other: Box): boolean => {
+  const x = other.x + other.w / 2;
+  const y = other.y + other.h / 2;
   return x >= layer.x && x <= layer.x + layer.w && y >= layer.y && y <= layer.y + layer.h;
 };
 

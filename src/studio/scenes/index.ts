@@ -28,7 +28,7 @@ export * from './layerOrder';
 export { renamed } from './renamed';
 export { reopenedCanvas, restoreAspectLayouts, restoreScenes } from './saved/restoreCanvas';
 export { serializeCanvas } from './saved/savedSources';
-export { isAnotherScene, openedScene, sceneAfterDeletion, withActiveSceneSaved } from './scenes';
+export { isAnotherScene, openedScene, sceneAfterDeletion, sceneFollowing, withActiveSceneSaved } from './scenes';
 export * from './sourceRules';
 export { defaultQuality, MAIN_SCENE_ID, type OutputQuality, type SetAside, scenesPart } from './state';
 export { useLayerPreview } from './useLayerPreview';

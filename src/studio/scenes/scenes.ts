@@ -25,6 +25,10 @@ const newSceneId = (): string =>
 export const isAnotherScene = (sceneId: string, before: string): boolean =>
   sceneId !== before && sceneId !== '' && before !== '';
 
+/** The scene to which "Auto" moves on from this one. After the last scene nothing follows. */
+export const sceneFollowing = (scenes: readonly Scene[], id: string): Scene | undefined =>
+  scenes.find((_scene, index) => scenes[index - 1]?.id === id);
+
 const sameName = (first: string, second: string): boolean => first.toLowerCase() === second.toLowerCase();
 
 /** "Intro", then "Intro 2", "Intro 3" and so on. */

@@ -11,7 +11,7 @@ import {
 import type { Feeds } from '../../feeds';
 import type { Program } from '../../program';
 import { isAtWork, isBroadcasting, isHoldingWebinar, type StudioState, watchShowStart } from '../../runtime';
-import { type Canvas, changeLayer, findLayer, isAnotherScene, patchRecord } from '../../scenes';
+import { type Canvas, changeLayer, findLayer, isAnotherScene, patchRecord, sceneFollowing } from '../../scenes';
 import type { Sound } from '../../sound';
 import { mediaErrorMessage } from '../files/mediaFiles';
 import {
@@ -74,12 +74,6 @@ const playableOf = (source: MediaSource): Playable => ({
   settings: normalizeMediaPlaybackSettings(source.settings),
 });
 
-/** The scene that follows the one on Vero, by "Auto" without a press. The canvas itself does not count. */
-const sceneAfter = ({ scenes, activeScene }: StudioState, takenId: string): Composition[] =>
-  scenes.flatMap(({ id, composition }, index) =>
-    scenes[index - 1]?.id === takenId && id !== activeScene ? composition : [],
-  );
-
 /**
  * The clips that play or could play. They follow the state and what is on air, so nothing has to tell them of a change
  * of scene. Positions are kept here and not in the state: in Vero Mode every change of a layer is a TAKE.
@@ -123,7 +117,10 @@ export const createRunningClips = ({
   const listUses = () => {
     const edited = store.getState();
     const taken = onAir.getState();
-    const withinReach = [...scenesWithinReach(edited), ...sceneAfter(edited, taken.sceneId)];
+    const next = sceneFollowing(edited.scenes, taken.sceneId);
+    // The record of the scene on the canvas is old. The canvas itself counts anyway.
+    const isWaiting = next !== undefined && next.id !== edited.activeScene;
+    const withinReach = [...scenesWithinReach(edited), ...(isWaiting ? [next.composition] : [])];
     return listClipUses({ edited, onAir: taken, withinReach, keptIds: kept, lastKnown });
   };
   const sourceOf = (id: string): MediaSource | undefined => uses.get(id)?.source;

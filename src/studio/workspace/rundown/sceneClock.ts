@@ -5,7 +5,7 @@ import { showsPeople } from '../../composition';
 import type { Media } from '../../media';
 import { createRestingHand, type OnAir, type Program, showsNothing } from '../../program';
 import { createArea, isCanvasOnVero, type StudioState, wasLostForGood, watchShowStart } from '../../runtime';
-import type { CanvasActions, CanvasPreviews } from '../../scenes';
+import { type CanvasActions, type CanvasPreviews, sceneFollowing } from '../../scenes';
 import { MASTER_CHANNEL } from '../../sound';
 import {
   isStopwatchRunning,
@@ -119,8 +119,7 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
       if (activeScene === id && onAir.getState().sceneId !== id) takeProgram(veroSyncTransition);
     });
   };
-  const nextIn = (scenes: StudioState['scenes']): Scene | undefined =>
-    scenes[scenes.findIndex(({ id }) => id === clock.getState().sceneId) + 1];
+  const nextIn = (scenes: StudioState['scenes']) => sceneFollowing(scenes, clock.getState().sceneId);
   const plannedSecIn = (scenes: StudioState['scenes']) =>
     scenes.find(({ id }) => id === clock.getState().sceneId)?.durationSec;
   /** If the current scene is already over its time, the next one must not start by itself. */
@@ -129,7 +128,7 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
     const elapsedMs = stopwatchElapsed(clock.getState().stopwatch, performance.now());
     endedSec = plannedSec && elapsedMs >= plannedSec * 1000 ? plannedSec : undefined;
   };
-  /** Plans the start of the next scene for the end of the planned time. After the last scene nothing follows. */
+  /** Plans the start of the next scene for the end of the planned time. */
   const plan = () => {
     cancelChange();
     hand.cancel();
