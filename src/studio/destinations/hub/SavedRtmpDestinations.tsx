@@ -40,7 +40,7 @@ export const SavedRtmpDestinations = ({ canSave, items, editedId, ...given }: Sa
     <section aria-label="Saved destinations">
       <h4 className="feature__title">Saved destinations</h4>
       {items.length === 0 && (
-        <p className="note">Tick "{SAVE_KEY}" and the destination stays here - add it again any time without typing.</p>
+        <p className="note">With "{SAVE_KEY}", the destination stays here - add it again any time without typing.</p>
       )}
       <ul className="hub__list">
         {items.map((item) => {
