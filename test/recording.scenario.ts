@@ -58,12 +58,14 @@ test('after a crash of the host or of the page, the Studio finishes the recordin
 
   const crashed = await record(page, computer);
   computer.signal(PAGES);
-  await expectFinished(crashed);
   const next = await studio.page();
-  await readFileNotice(next, 'Interrupted recording');
-  const goneOn = await recorded(recordingFolder(computer), 2);
+  const goneOn = await recorded(recordingFolder(computer), 2, crashed);
+  // Finishing the other one would disturb this recording.
+  expect(existsSync(crashed)).toBe(true);
   await recButton(next).click();
   await expectFinished(goneOn);
+  await expectFinished(crashed);
+  await readFileNotice(next, 'Interrupted recording');
   expect(filesIn(recordingFolder(computer))).toHaveLength(3);
 });
 
