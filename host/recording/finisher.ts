@@ -80,7 +80,7 @@ export const createFinisher = ({ journal, account, findMediaTools, log }: Given)
     const { filePath, partPath } = recorded;
     try {
       await written;
-      if (await dropEmpty(recorded)) return { ok: false, message: 'Recording data is empty.', filePath };
+      if (await dropEmpty(recorded)) return { ok: false, message: 'Recording data is empty.' };
       // A copy that does not fit would fill the disk first, and end a recording that has begun on it meanwhile.
       const obstacle = await obstacleTo(partPath);
       if (obstacle) throw new Error(obstacle);

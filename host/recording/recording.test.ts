@@ -402,18 +402,14 @@ test.runIf(canMount).each<[string, (disk: Disk) => void, RegExp, isFinished: boo
   },
 );
 
-test.runIf(canMount).each<[string, (disk: Disk) => void, (disk: Disk) => void]>([
-  ['has no room for the finished copy', ({ fill }) => fill(0), ({ empty }) => empty()],
-  // FFmpeg pulls it, see below.
-  ['is pulled while the recording is being saved', () => {}, ({ plugIn }) => plugIn()],
-])('a disk that %s is told once, and later the recording is finished', async (name, harm, mend) => {
-  const pull = name.includes('pulled')
-    ? `[ -e ${home}/pulled ] || { touch ${home}/pulled; umount -l ${home}/media; exit 1; }`
-    : '';
-  const disk = await startWithDisk({
-    ...TOOLS,
-    ffmpegPath: put('ffmpeg', `#!/bin/sh\n${pull}\nexec ${TOOLS.ffmpegPath} "$@"`),
-  });
+const PULL_ONCE = 'cd "$(dirname "$0")"; [ -e pulled ] || { touch pulled; umount -l media; exit 1; }';
+
+test.runIf(canMount).each<[string, ffmpeg: string, (disk: Disk) => void, (disk: Disk) => void]>([
+  ['has no room for the finished copy', '', ({ fill }) => fill(0), ({ empty }) => empty()],
+  ['is pulled while the recording is being saved', PULL_ONCE, () => {}, ({ plugIn }) => plugIn()],
+])('a disk that %s is told once, and later the recording is finished', async (_, ffmpeg, harm, mend) => {
+  const ffmpegPath = put('ffmpeg', `#!/bin/sh\n${ffmpeg}\nexec ${TOOLS.ffmpegPath} "$@"`);
+  const disk = await startWithDisk({ ...TOOLS, ffmpegPath });
   const { host, shows } = disk;
   await host.record(FILM);
   await vi.waitUntil(() => statSync(join(shows, 'show.part.mp4')).size > fragmentAt(2));

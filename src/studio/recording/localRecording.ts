@@ -221,7 +221,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
       try {
         await openSession();
       } catch (error) {
-        if (error === CANCELLED) return;
+        if (error === CANCELLED || !isWanted()) return;
         const text = messageOf(error, 'Studio could not start recording.');
         addLog(`[record] could not start: ${text}`);
         tellFailure(text);
