@@ -115,7 +115,10 @@ test.each<[string, 'landscape' | 'portrait', Partial<Composition>, object]>([
   [
     'a hidden picture in front of everything',
     'landscape',
-    { imageLayers: [{ ...picture, ...wide, visible: false }], screenShares: [{ ...small, id: 'screen', name: 'Slides' }] },
+    {
+      imageLayers: [{ ...picture, ...wide, visible: false }],
+      screenShares: [{ ...small, id: 'screen', name: 'Slides' }],
+    },
     { x: 0, y: 328.125, w: 540, h: 303.75, crop: whole },
   ],
   [

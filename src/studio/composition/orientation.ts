@@ -108,7 +108,11 @@ const lowered = ({ raisedFrom, ...text }: TextSource): TextSource =>
  * How much higher a text is than when its canvas came into this orientation, because it has got more lines: in multiples
  * of the size of its letters. Text that was made narrower has its new lines only here.
  */
-const linesSince = ({ texts, textFontSizes }: OrientationLayout, text: TextSource, orientation: Orientation): number => {
+const linesSince = (
+  { texts, textFontSizes }: OrientationLayout,
+  text: TextSource,
+  orientation: Orientation,
+): number => {
   const { fontSize } = text.style;
   const sizeThen = textFontSizes?.[text.id];
   const boxThen = texts?.[text.id];
@@ -250,7 +254,7 @@ export const turnComposition = <Canvas extends Composition>(
     const h = text.h * scale;
     return { x: turned.x + across * turned.w - w / 2, y: turned.y + down * turned.h - h / 2, w, h };
   };
-  const recallText = (text: TextSource, remembered: Box, fontSize: number): Partial<TextSource> => {
+  const recallText = (text: TextSource, remembered: Box, fontSize: number): ReturnType<typeof textBoxOfHeight> => {
     const box = recallBox(remembered, to, text.rotation);
     const grown = linesSince(layouts[from], text, from) * fontSize;
     // The first line alone fits into the frame, so it is where the operator put it.
