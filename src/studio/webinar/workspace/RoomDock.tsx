@@ -224,7 +224,7 @@ export const RoomDock = () => {
       <div className="room-dock__people">
         <p className="note">
           {onStage.length + 1} on stage · {guests} {guests === 1 ? 'guest' : 'guests'} · {waiting.length} waiting
-          {isLost && ' · not recorded'}
+          {isLost && ' · not\u00a0recorded'}
         </p>
         <SoundAlert />
       </div>
