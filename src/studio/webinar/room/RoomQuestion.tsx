@@ -1,7 +1,7 @@
 import type { PlannedWebinar } from '../../../../bridge/guests/production';
 import { useStore } from '../../../store';
 import { AskDialog, Button } from '../../../ui';
-import { isOpenInvite } from '../../remote';
+import { isOpenLink } from '../../remote';
 import { useStudio, whatGoesOn } from '../../runtime';
 import { switchBlockerOf } from '../../systems';
 import { useWebinar } from '../createWebinar';
@@ -105,7 +105,7 @@ export const RoomQuestion = () => {
   const isLeft = useStudio(endsByLeaving);
   if (!question) return null;
   const guests = guestsInside({ relays });
-  const hasGuestLinks = relays.some((relay) => isOpenInvite(relay) && !relay.inviteWebinarRole);
+  const hasGuestLinks = relays.some(isOpenLink);
   const { title, text, no, yes } = wordsFor(question, { guests, hasGuestLinks, isEarly, isLeft, staying });
   const isAnswering = answering !== null;
   const canLeaveAnyway = error !== '' && !blocker && (question.about === 'end' || question.about === 'leave');
