@@ -264,7 +264,7 @@ export const InviteContributorDialog = ({ onClose, onOpenGuestRoom }: InviteCont
         </section>
       )}
       <section className="invite__part" aria-label="Invite details">
-        <h3 className="legend">{hasLink ? 'For the next link' : 'For this link'}</h3>
+        <h3 className="legend">{hasOpenLinks ? 'For the next link' : 'For this link'}</h3>
         <RightsOfGuests rights={rights} onChange={setRights} />
         <Setting name="Guests allowed on a link">
           <Select label="Guests allowed on a link" hideLabel options={PLACES} value={places} onChange={setPlaces} />
