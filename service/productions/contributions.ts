@@ -37,7 +37,7 @@ const MAY_RETURN: EndReason[] = ['left', 'away', 'host-gone'];
 
 type Given = { store: Store; accounts: Accounts; invites: Invites; presence: Presence; streams: Streams };
 
-/** Whether they have come, or were turned away, since the doors of the webinar are open. */
+/** Whether they have come, or were turned away, since the doors of the webinar opened. */
 const isOfThisRoom = ({ createdAt }: Contribution, { webinar }: Production): boolean =>
   Boolean(webinar?.openedAt) && createdAt >= (webinar?.openedAt ?? '');
 
@@ -193,7 +193,7 @@ export const createContributions = ({ store, accounts, invites, presence, stream
       const label = asText(given.label).slice(0, 80) || account.fullName || account.nickname;
       const client = asText(given.client).slice(0, 40);
       const place = findOwnPlace(invite, account, production, device);
-      if (place?.endReason !== null && placesOf(invite, account).length >= MOST_PLACES)
+      if ((!place || place.endReason) && placesOf(invite, account).length >= MOST_PLACES)
         throw new Refusal(409, 'You have joined on three devices already. Leave on one of them first.');
       const earlier = of(production.id).filter(({ userId }) => userId === account.id);
       const declined = earlier.filter((one) => one.endReason === 'declined' && isOfThisShow(one, production));

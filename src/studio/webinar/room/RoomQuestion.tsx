@@ -55,12 +55,12 @@ const aboutPlan = (about: 'cancel' | 'open' | 'instead' | 'clear', plan: Planned
 };
 
 /**
- * `isEarly`: a scheduled webinar is open before its time, for a rehearsal. `isLeft`: people who have come to the webinar
- * would lose it. `staying`: what goes on afterwards.
+ * `isEarly`: a scheduled webinar is open before its time, for a rehearsal. `hasPeople`: leaving would end the
+ * webinar for people who have come to it. `staying`: what goes on afterwards.
  */
-type Room = { guests: string[]; hasGuestLinks: boolean; isEarly: boolean; isLeft: boolean; staying: string };
+type Room = { guests: string[]; hasGuestLinks: boolean; isEarly: boolean; hasPeople: boolean; staying: string };
 
-const wordsFor = (question: Question, { guests, hasGuestLinks, isEarly, isLeft, staying }: Room): Words => {
+const wordsFor = (question: Question, { guests, hasGuestLinks, isEarly, hasPeople, staying }: Room): Words => {
   if ('plan' in question) return aboutPlan(question.about, question.plan, guests);
   const suffix = staying && ` ${staying}`;
   if (question.about === 'end')
@@ -77,7 +77,7 @@ const wordsFor = (question: Question, { guests, hasGuestLinks, isEarly, isLeft, 
       no: 'Stay',
       yes: 'Leave and close',
     };
-  if (isLeft)
+  if (hasPeople)
     return {
       title: 'People are still in the webinar',
       text: `To go back to VarNelo, end the webinar for everyone first - they will all be disconnected. Links stop working, unless you choose “Close for now”.${suffix}`,
@@ -102,11 +102,11 @@ export const RoomQuestion = () => {
   const staying = useStudio((state) => whatGoesOn(state, 'webinar'));
   const blocker = useStudio(switchBlockerOf);
   const isEarly = useStudio(isBeforeItsTime);
-  const isLeft = useStudio(endsByLeaving);
+  const hasPeople = useStudio(endsByLeaving);
   if (!question) return null;
   const guests = guestsInside({ relays });
   const hasGuestLinks = relays.some(isOpenLink);
-  const { title, text, no, yes } = wordsFor(question, { guests, hasGuestLinks, isEarly, isLeft, staying });
+  const { title, text, no, yes } = wordsFor(question, { guests, hasGuestLinks, isEarly, hasPeople, staying });
   const isAnswering = answering !== null;
   const canLeaveAnyway = error !== '' && !blocker && (question.about === 'end' || question.about === 'leave');
   const isOffer = question.about === 'instead';
@@ -132,7 +132,7 @@ export const RoomQuestion = () => {
               Leave anyway
             </Button>
           )}
-          {question.about === 'leave' && isLeft && (
+          {question.about === 'leave' && hasPeople && (
             <Button
               disabled={answering === 'yes'}
               isBusy={answering === 'close'}
