@@ -15,7 +15,7 @@ import { missingSources } from './missingSources';
 const box = { x: 10, y: 20, w: 300, h: 200, rotation: 15, crop: { x: 0.1, y: 0, w: 0.5, h: 1 } };
 const layer = (id: string) => ({ ...box, id, name: `The ${id}`, visible: true });
 
-const borderCut = { crop: box.crop, before: { x: 0, y: 20, w: 600, h: 200 }, after: { x: 10, y: 20, w: 300, h: 200 } };
+const borderCut = box.crop;
 
 const production = (): Partial<StudioState> => ({
   cameras: [{ deviceId: 'here', label: 'Webcam' }],
