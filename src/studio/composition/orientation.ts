@@ -188,12 +188,10 @@ export const turnComposition = <Canvas extends Composition>(
   const keptBy = (layer: CanvasSource): 'size' | 'fraction' =>
     kindOf(layer) === 'text' || plates.has(layer.id) ? 'size' : 'fraction';
   /** What is as large as one frame allows is so in the other one, too. */
-  const largestOf = (layer: CanvasSource): Box | undefined => {
-    const isPicture = !layer.rotation && keptBy(layer) === 'fraction';
-    return isPicture && isLargest(layer, from)
+  const largestOf = (layer: CanvasSource): Box | undefined =>
+    !layer.rotation && keptBy(layer) === 'fraction' && isLargest(layer, from)
       ? fitBoxToPicture(frameBox(to), { width: layer.w, height: layer.h })
       : undefined;
-  };
   const standing = layers
     .filter((layer) => !isFullFrame(layer, frame) && !offFrameEdge(layer, frame))
     .map((layer) => {
@@ -203,7 +201,6 @@ export const turnComposition = <Canvas extends Composition>(
       return { id, box: boxOf(layer), kind: kindOf(layer), kept: keptBy(layer), recalled, largest: largestOf(layer) };
     });
   const { tiles, passages } = arrangementOf(standing, from, to);
-  const largest = new Map(standing.map((layer) => [layer.id, passages.has(layer.id) ? undefined : layer.largest]));
 
   const turn =
     (boxes?: BoxMap, crops?: CropMap, fillsAgain: (layer: CanvasSource) => boolean = () => false) =>
@@ -211,11 +208,10 @@ export const turnComposition = <Canvas extends Composition>(
       const isFilled = !boxes?.[layer.id] && isFullFrame(layer, frame) && fillsAgain(layer);
       const filled = isFilled ? frameBox(to) : tiles.get(layer.id);
       if (filled) return { ...layer, ...refilledBox(filled, shapeArrangedFor(layer), normalizeCrop(layer.crop)) };
-      const enlarged = boxes?.[layer.id] ? undefined : largest.get(layer.id);
+      const passage = passages.get(layer.id);
+      const largest = boxes?.[layer.id] || passage ? undefined : largestOf(layer);
       return {
-        ...(enlarged
-          ? { ...layer, ...enlarged }
-          : turnLayer(layer, boxes, from, to, passages.get(layer.id) ?? keptBy(layer))),
+        ...(largest ? { ...layer, ...largest } : turnLayer(layer, boxes, from, to, passage ?? keptBy(layer))),
         crop: normalizeCrop(crops?.[layer.id] ?? layer.crop),
       };
     };

@@ -116,7 +116,6 @@ test('a preset opens on another computer with every text, picture and place, and
       { ...layer('lost'), url: '' },
       { ...layer('web'), url: 'https://pictures.test/a.png' },
     ],
-    // Another camera is fitted into the crop by the shape of the first one.
     cameraSources: [
       { ...layer('camera'), deviceId: '', deviceLabel: 'Webcam', enabled: false, aspect: 4 / 3, waitsForChoice: true },
     ],
