@@ -93,8 +93,8 @@ const lowered = ({ raisedFrom, ...text }: TextSource): TextSource =>
   raisedFrom === undefined ? text : { ...text, y: raisedFrom };
 
 /**
- * How much higher a text is than when its canvas came into this orientation, because it has got more lines: in multiples
- * of the size of its letters. Text that was made narrower has its new lines only here.
+ * How much higher a text has become since its canvas came into this orientation, because it has got more lines. In
+ * multiples of the size of its letters. A text that was made narrower has its new lines only here.
  */
 const linesSince = (
   { texts, textFontSizes }: OrientationLayout,

@@ -49,8 +49,8 @@ const withSize = (box: SourceBox, { w, h }: Pick<Box, 'w' | 'h'>, orientation: O
 };
 
 /**
- * The crop with which a picture of another shape fills its box again. What the operator cropped by hand stays hidden, but
- * somebody who turns their phone shows something else.
+ * The crop with which a picture of another shape fills its box again. What the operator cropped by hand stays hidden,
+ * unless the picture was turned: then it shows something else. A camera stands still, so it always keeps that hidden.
  */
 const refilled = (kind: PictureKind, crop: Crop, box: number, before: number, after: number): Crop => {
   const filling = (shape: number) => cropToAspect(shape, box) ?? FULL_CROP;

@@ -72,7 +72,7 @@ const cropTo = (crop: Crop, picture: Box, part: Box): Crop => ({
 /** Converts a crop of the mirrored picture into one of the original, and back. */
 export const mirroredCrop = (crop: Crop): Crop => ({ ...crop, x: 1 - crop.x - crop.w });
 
-/** False for a share that covers its box, and for a guest's shared screen, which has a blurred copy of itself behind it. */
+/** False for a share that covers its box, and for a guest's shared screen, whose blurred copy fills the box. */
 const isShapedByPicture = (layer: PictureLayer): boolean =>
   !(layer.type === 'screen' && layer.fill) && !(layer.type === 'remote' && layer.isBackdrop !== undefined);
 

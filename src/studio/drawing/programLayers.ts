@@ -56,7 +56,7 @@ export type VideoLayer =
       /** Set for both pictures of a guest's shared screen: true for the blurred one behind. */
       isBackdrop?: boolean;
       hasBackdrop?: boolean;
-      /** Where the picture is seen, as far as the guest has reported its shape: the place of the label and the border. */
+      /** The place of the label and the border, if the picture is not seen in the whole box. */
       tile?: Box;
       label?: string;
     })
