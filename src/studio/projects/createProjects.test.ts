@@ -15,7 +15,7 @@ import { missingSources } from './missingSources';
 const box = { x: 10, y: 20, w: 300, h: 200, rotation: 15, crop: { x: 0.1, y: 0, w: 0.5, h: 1 } };
 const layer = (id: string) => ({ ...box, id, name: `The ${id}`, visible: true });
 
-const borderCut = { crop: box.crop, before: { x: 0, y: 20, w: 600, h: 200 }, after: { x: 10, y: 20, w: 300, h: 200 } };
+const borderCut = box.crop;
 
 const production = (): Partial<StudioState> => ({
   cameras: [{ deviceId: 'here', label: 'Webcam' }],
@@ -116,7 +116,6 @@ test('a preset opens on another computer with every text, picture and place, and
       { ...layer('lost'), url: '' },
       { ...layer('web'), url: 'https://pictures.test/a.png' },
     ],
-    // Another camera is fitted into the crop by the shape of the first one.
     cameraSources: [
       { ...layer('camera'), deviceId: '', deviceLabel: 'Webcam', enabled: false, aspect: 4 / 3, waitsForChoice: true },
     ],

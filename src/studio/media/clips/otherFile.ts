@@ -1,16 +1,11 @@
 import type { Store } from '../../../store';
 import {
-  type AspectLayouts,
   COMPOSITION_FIELDS,
   type Composition,
-  changeRememberedPlaces,
   type MediaMetadata,
   type MediaSource,
   normalizeMediaMetadata,
   normalizeMediaPlaybackSettings,
-  type Orientation,
-  placeForPicture,
-  type SourceBox,
 } from '../../composition';
 import type { Program } from '../../program';
 import { isCanvasOnVero, type StudioState } from '../../runtime';
@@ -85,17 +80,8 @@ export const createFileChange = ({ store, program, changeHistory }: Given) => ({
       [`${MEDIA_CHANNEL}${id}`, `${MEDIA_CHANNEL}${otherId}`],
     ]);
     const hasClip = (canvas: Composition) => findLayer(canvas, 'mediaSources', id) !== undefined;
-    const replaced = <Each extends Composition & { aspectLayouts?: AspectLayouts }>(canvas: Each): Each => {
-      if (!hasClip(canvas)) return canvas;
-      const placed = (place: SourceBox, orientation: Orientation) => placeForPicture(place, file.metadata, orientation);
-      const changed = changeLayer(canvas, 'mediaSources', id, (old) => ({
-        ...withFile(old, file, true),
-        ...shown,
-        ...placed(old, canvas.orientation),
-      }));
-      const { aspectLayouts } = canvas;
-      return aspectLayouts ? { ...changed, aspectLayouts: changeRememberedPlaces(aspectLayouts, id, placed) } : changed;
-    };
+    const replaced = <Each extends Composition>(canvas: Each): Each =>
+      changeLayer(canvas, 'mediaSources', id, (old) => ({ ...withFile(old, file, true), ...shown }));
 
     if (isOnVero && store.getState().studioScreenMode !== 'single') {
       const withOtherId = <Each extends Composition>(canvas: Each): Each =>
