@@ -8,6 +8,7 @@ import type { ClipPlayer, createClipPlayer } from './media/player/clipPlayer';
 import { createTakes } from './program/takes';
 import type { StudioState } from './runtime';
 import { canvasWith } from './scenes/canvas.fixture';
+import { isSilent } from './sound';
 import { createChannelBook } from './sound/channelBook';
 import { createSystems } from './systems';
 
@@ -135,9 +136,9 @@ test('a solo ends with its film, also if the last frame stays, and opens no micr
   const channels = createChannelBook(studio.store);
   for (const name of ['Mic', 'media:film', 'media:music']) channels.put(name, open);
   channels.put('phone', { ...open, type: 'guest', isOwnPhone: true });
-  channels.update('media:film', { soloed: true });
+  channels.setSolo('media:film');
   studio.send('film', { type: 'play' });
-  expect(channels.get('media:music')?.muted).toBe(true);
+  expect(isSilent(studio.store.getState().channels, 'media:music')).toBe(true);
   studio.end('film');
   const muted = ['Mic', 'phone', 'media:film', 'media:music'].filter((name) => channels.get(name)?.muted);
   expect(muted).toEqual(['Mic', 'phone']);
