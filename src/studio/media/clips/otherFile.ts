@@ -5,6 +5,7 @@ import {
   type Composition,
   changeRememberedPlaces,
   type MediaMetadata,
+  type MediaPlaybackSettings,
   type MediaSource,
   normalizeMediaMetadata,
   normalizeMediaPlaybackSettings,
@@ -36,6 +37,17 @@ const withFile = (clip: MediaSource, file: ClipFile, isWhole: boolean): MediaSou
   positionSec: 0,
   ...(isWhole && { settings: { ...normalizeMediaPlaybackSettings(clip.settings), startSec: 0, endSec: 0 } }),
 });
+
+/** The clip's file has been written again. The out point moves with its end: what was cut off stays off. */
+export const settingsForNewLength = (
+  { settings, metadata }: Pick<MediaSource, 'settings' | 'metadata'>,
+  durationSec: number,
+): MediaPlaybackSettings => {
+  const known = normalizeMediaPlaybackSettings(settings);
+  const cutSec = normalizeMediaMetadata(metadata).durationSec - known.endSec;
+  const isCut = known.endSec > 0 && cutSec >= 0 && durationSec > 0;
+  return isCut ? normalizeMediaPlaybackSettings({ ...known, endSec: durationSec - cutSec }) : known;
+};
 
 const CANVAS_FIELDS = [...COMPOSITION_FIELDS, 'aspectLayouts', 'stagePlan'] as const;
 const canvasOf = (state: StudioState) =>
