@@ -47,6 +47,7 @@ const LAYER = {
   awaitingCaptureShape: true,
   stageHidden: true,
   isOver: true,
+  playsOnce: true,
   audioChannel: '',
   relayId: '',
   assetPath: '',
