@@ -106,6 +106,13 @@ test.each<Case>([
     { use: onVero({ ...film, filePath: '/next.mp4' }) },
     ['stop', 'restart'],
   ],
+  [
+    'gets another file on Preview',
+    neverStarted,
+    { use: onPreview(film) },
+    { use: onPreview({ ...film, filePath: '/next.mp4' }) },
+    ['stop'],
+  ],
   ['is fading out', plays, { use: onVero(film) }, { use: fadingOut(film) }, nothing],
   ['has left Vero', plays, { use: fadingOut(film) }, {}, ['pause']],
   ['has left Vero, with "Stop and reset"', plays, { use: onVero(clip({ onInactive: 'stop' })) }, {}, ['stop']],

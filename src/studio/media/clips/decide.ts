@@ -24,8 +24,8 @@ export type Look = {
   aside: ReadonlySet<string>;
 };
 
-/** `isOnAir`: the clip is on Vero now. Otherwise it has left, and its commands come first. */
-export type Order = { source: MediaSource; isOnAir: boolean; commands: MediaCommand[] };
+/** `what` has happened to the clip. The commands for those that have come "on air" follow when all players are open. */
+export type Order = { source: MediaSource; what: 'on air' | 'off air' | 'another file'; commands: MediaCommand[] };
 
 /**
  * Decides what the clips do after a change of what Vero shows, or at an `event`, when both looks are the same. A clip
@@ -47,13 +47,13 @@ export const decide = (
 
   const left = [...before.uses].flatMap(([id, { source, isHeld }]): Order[] => {
     const next = now.uses.get(id);
-    if (!isHeld || !transports[id]) return [];
-    if (next?.isHeld)
-      return knownAs(next.source) ? [] : [{ source: next.source, isOnAir: false, commands: [{ type: 'stop' }] }];
+    if (next && !knownAs(next.source))
+      return [{ source: next.source, what: 'another file', commands: [{ type: 'stop' }] }];
     // Both productions may have the same clip, from a preset. This one then pauses its own.
-    if (!next && now.aside.has(id)) return [];
+    const isAside = !next && now.aside.has(id);
+    if (!isHeld || next?.isHeld || isAside || !transports[id]) return [];
     const last = next?.source ?? source;
-    return [{ source: last, isOnAir: false, commands: inactiveCommands(playableOf(last).settings) }];
+    return [{ source: last, what: 'off air', commands: inactiveCommands(playableOf(last).settings) }];
   });
 
   const come = [...now.uses].flatMap(([id, { source, isOnAir }]): Order[] => {
@@ -71,7 +71,7 @@ export const decide = (
     };
     const isDue = isAutoPlayDue(occasion, clip, transport, media.settings);
     if (!isDue && occasion !== 'arrival') return [];
-    return [{ source, isOnAir: true, commands: isDue ? autoPlayCommands(media.settings) : [] }];
+    return [{ source, what: 'on air', commands: isDue ? autoPlayCommands(media.settings) : [] }];
   });
   return [...left, ...come];
 };

@@ -244,9 +244,9 @@ export const createRunningClips = ({
     mixer.reconcile();
   };
 
-  const obey = ({ source, isOnAir, commands }: Order, due?: Promise<void>) => {
+  const obey = ({ source, what, commands }: Order, due?: Promise<void>) => {
     const told = commands.length > 0 ? ` - ${commands.map(({ type }) => type).join(', ')}` : '';
-    addLog(`[media] ${source.name} ${isOnAir ? 'on air' : 'off air'}${told}`);
+    addLog(`[media] ${source.name}: ${what}${told}`);
     for (const command of commands) carryOut(source, command, due);
   };
 
@@ -282,12 +282,12 @@ export const createRunningClips = ({
     const before = last;
     last = look();
     const orders = decide(before, last, transports.getState());
-    for (const order of orders) if (!order.isOnAir) obey(order);
+    for (const order of orders) if (order.what !== 'on air') obey(order);
     const held = [...before.uses.values(), ...last.uses.values()].filter(({ isHeld }) => isHeld);
     keepPlaying(held.map(({ source }) => source.id));
     openPlayers();
     // Start these clips from their cues before `prepare` replaces the cues.
-    for (const order of orders) if (order.isOnAir) obey(order, program.untilShown());
+    for (const order of orders) if (order.what === 'on air') obey(order, program.untilShown());
     prepare();
     forgetGone();
   };
