@@ -71,8 +71,12 @@ export const GoVeroButton = ({ onEndVeroRequest, hasNotes = true }: GoVeroButton
   );
   return (
     <>
-      {hasNotes && mode === 'go-vero' && canGoVero && <EmptyVeroNote />}
-      {hasNotes && mode === 'go-vero' && canGoVero && <ReturningFilmsNote />}
+      {hasNotes && mode === 'go-vero' && canGoVero && (
+        <>
+          <EmptyVeroNote />
+          <ReturningFilmsNote />
+        </>
+      )}
       {hasNotes && (mode === 'end' || canGoVero) && <UnrecordedNote />}
       {/* The button stays the same element, so that it keeps the focus. */}
       <div className="go-vero">

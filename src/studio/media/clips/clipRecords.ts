@@ -135,26 +135,24 @@ export const sceneIdsOf = ({ scenes, activeScene }: Canvases): string[] => [
 export const clipsInScene = ({ mediaSources, scenes, activeScene }: Canvases, sceneId: string): MediaSource[] =>
   sceneId === activeScene ? mediaSources : (scenes.find(({ id }) => id === sceneId)?.composition.mediaSources ?? []);
 
+const withFilms = <Canvas extends Composition>(
+  canvas: Canvas,
+  isMeant: (film: MediaSource) => boolean,
+  fields: Partial<MediaSource>,
+): Canvas => {
+  if (!canvas.mediaSources.some(isMeant)) return canvas;
+  return { ...canvas, mediaSources: canvas.mediaSources.map((one) => (isMeant(one) ? { ...one, ...fields } : one)) };
+};
+
 /** Shows the films again that have hidden themselves at their end, except those that stay hidden. */
 export const withFilmsBack =
-  (staysHidden: (id: string) => boolean = () => false) =>
+  (staysHidden: (id: string) => boolean) =>
   <Canvas extends Composition>(canvas: Canvas): Canvas =>
-    canvas.mediaSources
-      .filter(({ id, isOver }) => isOver && !staysHidden(id))
-      .reduce(
-        (changed, { id }) =>
-          changeLayer(changed, 'mediaSources', id, (film) => ({ ...film, visible: true, isOver: false })),
-        canvas,
-      );
+    withFilms(canvas, ({ id, isOver }) => isOver === true && !staysHidden(id), { visible: true, isOver: false });
 
 /** A replay that is on when a show begins is a film of its scene. */
 export const withFilmsOfScene = <Canvas extends Composition>(canvas: Canvas): Canvas =>
-  canvas.mediaSources
-    .filter((film) => film.playsOnce && isActive(film))
-    .reduce(
-      (changed, { id }) => changeLayer(changed, 'mediaSources', id, (film) => ({ ...film, playsOnce: false })),
-      canvas,
-    );
+  withFilms(canvas, (film) => film.playsOnce === true && isActive(film), { playsOnce: false });
 
 /**
  * Gives each clip the same file and settings in all scenes. Otherwise a clip on Vero would show another film, or change

@@ -23,8 +23,9 @@ const shown = (clip: MediaSource, playsOnce: boolean): MediaSource => ({
   playsOnce,
 });
 
-/** A clip that was off plays once. A film that has hidden itself belongs to its scene as before. */
-export const shownByPlay = (clip: MediaSource): MediaSource => shown(clip, clip.playsOnce === true || !clip.isOver);
+/** A film that was off plays once. One that has hidden itself belongs to its scene as before. */
+export const shownByPlay = (clip: MediaSource): MediaSource =>
+  shown(clip, clip.kind === 'video' && (clip.playsOnce === true || !clip.isOver));
 
 /**
  * A press of the eye. Only a clip that plays has a sound to keep. The eye never makes a film play once, and without an

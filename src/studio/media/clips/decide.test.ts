@@ -141,14 +141,14 @@ test.each<Case>([
 });
 
 test.each<['show' | 'recording', string, MediaSource, Transport | undefined, string[]]>([
-  ['show', 'film: stands', film, paused, begins],
-  ['show', 'loop: stands', loop, paused, begins],
-  ['show', 'jingle: stands', jingle, isOver, nothing],
-  ['show', 'film: plays', film, plays, nothing],
-  ['recording', 'loop: was never started', loop, neverStarted, begins],
-  ['recording', 'loop: was paused', loop, paused, nothing],
-  ['recording', 'film: was never started', film, neverStarted, nothing],
-])('when a %s begins, a clip on Vero that is a %s', (event, _what, source, transport, does) => {
+  ['show', 'a film that stands', film, paused, begins],
+  ['show', 'a loop that stands', loop, paused, begins],
+  ['show', 'a jingle that stands', jingle, isOver, nothing],
+  ['show', 'a film that plays', film, plays, nothing],
+  ['recording', 'a loop that was never started', loop, neverStarted, begins],
+  ['recording', 'a loop that was paused', loop, paused, nothing],
+  ['recording', 'a film that was never started', film, neverStarted, nothing],
+])('when a %s begins: %s', (event, _what, source, transport, does) => {
   const look = lookAt({ use: onVero(source) });
   const orders = decide(look, look, transport ? { clip: transport } : {}, event);
   expect(orders.flatMap(({ commands }) => commands.map(({ type }) => type))).toEqual(does);

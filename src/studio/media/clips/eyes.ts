@@ -4,7 +4,7 @@ import type { OnAir, Program } from '../../program';
 import { isCanvasOnVero, type StudioState } from '../../runtime';
 import { type Canvas, changeEveryCanvas, changeLayer, findLayer, isAnotherScene } from '../../scenes';
 import { playableOf } from '../transport/playback';
-import { clipsInScene, withFilmsBack, withFilmsOfScene, withSceneChanged } from './clipRecords';
+import { clipsInScene, sceneIdsOf, withFilmsBack, withFilmsOfScene, withSceneChanged } from './clipRecords';
 import { hiddenAtEnd, isActive, shownByPlay } from './clipUses';
 
 type Given = {
@@ -69,7 +69,7 @@ export const createEyes = ({ store, program, changeHistory }: Given) => {
       const { composition, sceneId: takenId } = onAir.getState();
       const isOverOnVero = (id: string) => findLayer(composition, 'mediaSources', id)?.isOver === true;
       const state = store.getState();
-      for (const sceneId of new Set([state.activeScene, ...state.scenes.map(({ id }) => id)])) {
+      for (const sceneId of sceneIdsOf(state)) {
         const stays = (id: string) => !isAnotherScene(sceneId, takenId) && isOverOnVero(id);
         const isBack = clipsInScene(state, sceneId).some(({ id, isOver }) => isOver && !stays(id));
         if (isBack) changeScene(sceneId, withFilmsBack(stays));
