@@ -119,6 +119,14 @@ const openStudio = (mode: Mode, mediaSources: MediaSource[], fields: Partial<Stu
       actions.setActiveScene(id);
       await take();
     },
+    /** Viewers see another scene, and then the first one again. */
+    leaveAndReturn: async () => {
+      actions.createScene('Second');
+      patch(store, { mediaSources: [clip('other')] });
+      await take();
+      actions.setActiveScene(store.getState().scenes[0]?.id ?? '');
+      await take();
+    },
     goVero: async () => {
       patch(store, { isStartingVero: true });
       await settle();
@@ -338,10 +346,7 @@ test.each(MODES)('%s: a replay that was added during the show does not come back
   await studio.take();
   expect(studio.playing()).toEqual(['film', 'replay']);
   studio.end('replay');
-  studio.actions.createScene('Second');
-  patch(studio.store, { mediaSources: [clip('other')] });
-  await studio.take();
-  await studio.show(studio.sceneIds()[0] ?? '');
+  await studio.leaveAndReturn();
   expect(studio.onVero()).toEqual(['film']);
   studio.send('replay', { type: 'play' });
   expect(studio.onVero()).toEqual(['film', 'replay']);
@@ -372,10 +377,7 @@ test.each(MODES)('%s: a film that was hidden after its end is not heard when its
   studio.pressEye('film');
   await studio.take();
   studio.started();
-  studio.actions.createScene('Second');
-  patch(studio.store, { mediaSources: [clip('other')] });
-  await studio.take();
-  await studio.show(studio.sceneIds()[0] ?? '');
+  await studio.leaveAndReturn();
   await studio.goVero();
   expect(studio.started()).toEqual(['other from 0']);
 });
@@ -420,10 +422,7 @@ test.each(MODES)('%s: yesterday’s replay is shown once more, and stays away wh
   await studio.goVero();
   studio.send('replay', { type: 'play' });
   studio.end('replay');
-  studio.actions.createScene('Second');
-  patch(studio.store, { mediaSources: [clip('other')] });
-  await studio.take();
-  await studio.show(studio.sceneIds()[0] ?? '');
+  await studio.leaveAndReturn();
   expect(studio.onVero()).toEqual([]);
 });
 
@@ -435,10 +434,7 @@ test.each(MODES)('%s: an opener that its eye has shown again on air still comes 
   studio.pressEye('film');
   await studio.take();
   studio.end('film');
-  studio.actions.createScene('Second');
-  patch(studio.store, { mediaSources: [clip('other')] });
-  await studio.take();
-  await studio.show(studio.sceneIds()[0] ?? '');
+  await studio.leaveAndReturn();
   expect([studio.onVero(), studio.playing()]).toEqual([['film'], ['film']]);
 });
 

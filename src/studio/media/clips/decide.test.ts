@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { type MediaSource, normalizeMediaMetadata, normalizeMediaPlaybackSettings } from '../../composition';
 import type { Transport } from '../transport/playback';
 import type { ClipUse } from './clipUses';
-import { decide, type Look } from './decide';
+import { decide, type Look, type Order } from './decide';
 
 const clip = (settings: object = {}, more: Partial<MediaSource> = {}): MediaSource => ({
   id: 'clip',
@@ -55,6 +55,7 @@ const plays: Transport = { playing: true, positionSec: 12 };
 const paused: Transport = { playing: false, positionSec: 12 };
 const isOver: Transport = { playing: false, positionSec: 60 };
 const neverStarted = undefined;
+const commandsOf = (orders: Order[]) => orders.flatMap(({ commands }) => commands.map(({ type }) => type));
 const [begins, nothing] = [['restart'], []];
 
 type Case = [clip: string, state: Transport | undefined, before: Given, now: Given, does: string[]];
@@ -136,8 +137,7 @@ test.each<Case>([
     ['pause'],
   ],
 ])('a clip that %s', (_what, transport, before, now, does) => {
-  const orders = decide(lookAt(before), lookAt(now), transport ? { clip: transport } : {});
-  expect(orders.flatMap(({ commands }) => commands.map(({ type }) => type))).toEqual(does);
+  expect(commandsOf(decide(lookAt(before), lookAt(now), transport ? { clip: transport } : {}))).toEqual(does);
 });
 
 test.each<['show' | 'recording', string, MediaSource, Transport | undefined, string[]]>([
@@ -150,6 +150,5 @@ test.each<['show' | 'recording', string, MediaSource, Transport | undefined, str
   ['recording', 'a film that was never started', film, neverStarted, nothing],
 ])('when a %s begins: %s', (event, _what, source, transport, does) => {
   const look = lookAt({ use: onVero(source) });
-  const orders = decide(look, look, transport ? { clip: transport } : {}, event);
-  expect(orders.flatMap(({ commands }) => commands.map(({ type }) => type))).toEqual(does);
+  expect(commandsOf(decide(look, look, transport ? { clip: transport } : {}, event))).toEqual(does);
 });
