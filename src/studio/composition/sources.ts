@@ -96,6 +96,8 @@ export type MediaSource = CanvasSource & {
   stageHidden?: boolean;
   /** The film has hidden itself at its end, and is visible again when its scene comes back. */
   isOver?: boolean;
+  /** It was added during a show, or was off until Play showed it: once it has hidden itself, it stays hidden. */
+  playsOnce?: boolean;
   audioChannel?: string;
   filters?: SourceFilter[];
   /** The file is gone. */

@@ -203,6 +203,7 @@ const media: Kind<MediaSource> = {
     kind: source.kind === 'audio' ? 'audio' : 'video',
     ...(source.stageHidden && { stageHidden: true }),
     ...(source.isOver && { isOver: true }),
+    ...(source.playsOnce && { playsOnce: true }),
     metadata: normalizeMediaMetadata(source.metadata),
     settings: normalizeMediaPlaybackSettings(source.settings),
     positionSec: Math.max(0, finiteOr(source.positionSec, 0)),

@@ -66,7 +66,8 @@ type RunningField =
   | 'metadata'
   | 'playing'
   | 'positionSec'
-  | 'isOver';
+  | 'isOver'
+  | 'playsOnce';
 type FieldOf<Each> = Each extends unknown ? Exclude<keyof Each, 'id'> : never;
 
 /** The fields that undo restores. Every field of these layers must be named either here or above. */

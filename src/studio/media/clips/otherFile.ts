@@ -3,6 +3,7 @@ import {
   COMPOSITION_FIELDS,
   type Composition,
   type MediaMetadata,
+  type MediaPlaybackSettings,
   type MediaSource,
   normalizeMediaMetadata,
   normalizeMediaPlaybackSettings,
@@ -31,6 +32,17 @@ const withFile = (clip: MediaSource, file: ClipFile, isWhole: boolean): MediaSou
   positionSec: 0,
   ...(isWhole && { settings: { ...normalizeMediaPlaybackSettings(clip.settings), startSec: 0, endSec: 0 } }),
 });
+
+/** The clip's file has been written again. The out point moves with its end: what was cut off stays off. */
+export const settingsForNewLength = (
+  { settings, metadata }: Pick<MediaSource, 'settings' | 'metadata'>,
+  durationSec: number,
+): MediaPlaybackSettings => {
+  const known = normalizeMediaPlaybackSettings(settings);
+  const cutSec = normalizeMediaMetadata(metadata).durationSec - known.endSec;
+  const isCut = known.endSec > 0 && cutSec >= 0 && durationSec > 0;
+  return isCut ? normalizeMediaPlaybackSettings({ ...known, endSec: durationSec - cutSec }) : known;
+};
 
 const CANVAS_FIELDS = [...COMPOSITION_FIELDS, 'aspectLayouts', 'stagePlan'] as const;
 const canvasOf = (state: StudioState) =>

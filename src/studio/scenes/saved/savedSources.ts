@@ -46,6 +46,7 @@ const LAYER = {
   fillFrame: true,
   stageHidden: true,
   isOver: true,
+  playsOnce: true,
   audioChannel: '',
   relayId: '',
   assetPath: '',
