@@ -387,13 +387,16 @@ test('after a reload of the page, the guest comes back under the same name', asy
 test.each([
   ['pending', 'The host is not there. Open the link again later.'],
   ['approved', 'The live you joined has ended.'],
-] as const)('when the host has not been there for ten minutes, a guest who is %s reads "%s"', async (admissionStatus, text) => {
-  const studio = launch();
-  studio.world.told = { admissionStatus };
-  await studio.join();
-  await hearsThat({ status: 'disconnected', endedReason: 'host-gone' })(studio);
-  expect(studio.store.getState().noticeModal).toMatchObject({ text });
-});
+] as const)(
+  'when the host has not been there for ten minutes, a guest who is %s reads "%s"',
+  async (admissionStatus, text) => {
+    const studio = launch();
+    studio.world.told = { admissionStatus };
+    await studio.join();
+    await hearsThat({ status: 'disconnected', endedReason: 'host-gone' })(studio);
+    expect(studio.store.getState().noticeModal).toMatchObject({ text });
+  },
+);
 
 test('an invitation that could not be read is read again, with or without events', async () => {
   const studio = launch();
