@@ -399,6 +399,22 @@ test('the next goal is not heard together with the last one, which held its last
   expect(studio.playing()).toEqual(['second goal']);
 });
 
+test.each(MODES)(
+  '%s: of two goals that were seen one after the other, only the last returns with its scene',
+  async (mode) => {
+    const studio = openStudio(mode, []);
+    await studio.goVero();
+    for (const goal of ['first goal', 'second goal']) {
+      studio.add(goal);
+      await studio.take();
+    }
+    expect(studio.onVero()).toEqual(['first goal', 'second goal']);
+    for (const goal of studio.playing()) studio.end(goal);
+    await studio.leaveAndReturn();
+    expect([studio.onVero(), studio.playing()]).toEqual([['second goal'], ['second goal']]);
+  },
+);
+
 test.each(MODES)('%s: films that were off and were tried with Play wait for Play in the show, too', async (mode) => {
   const talk = ['one', 'two', 'three'];
   const studio = openStudio(
