@@ -125,7 +125,10 @@ const withCamera = (state: StudioState, id: string, { copied, ...device }: NewCa
 };
 
 type CameraConnection = Partial<
-  Pick<CameraSource, 'deviceId' | 'deviceLabel' | 'aspect' | 'enabled' | 'unresolved' | 'waitsForChoice' | 'error'>
+  Pick<
+    CameraSource,
+    'deviceId' | 'deviceLabel' | 'devicePort' | 'aspect' | 'enabled' | 'unresolved' | 'waitsForChoice' | 'error'
+  >
 >;
 
 /**
@@ -153,11 +156,14 @@ export const createCameraSources = ({ store, addLog, captures }: Given) => ({
     return id;
   },
   /**
-   * Notes which device the layer shows, and whether it is connected. Everything that the operator has arranged stays.
+   * Notes in every scene which device the layer shows, and whether it is connected. Everything that the operator has
+   * arranged stays.
    */
   setCameraConnection: (id: string, connection: CameraConnection) =>
     store.update((state) => {
-      const changed = changeLayer(state, 'cameraSources', id, (camera) => withConnection(camera, connection));
+      const changed = changeEveryScene(state, (canvas) =>
+        changeLayer(canvas, 'cameraSources', id, (camera) => withConnection(camera, connection)),
+      );
       return changed === state ? state : withMainCamera(changed);
     }),
   removeCamera: (id: string) => {

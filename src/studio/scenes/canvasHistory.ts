@@ -54,6 +54,7 @@ type RunningField =
   | 'error'
   | 'deviceId'
   | 'deviceLabel'
+  | 'devicePort'
   | 'aspect'
   | 'captureKind'
   | 'desktopSourceId'

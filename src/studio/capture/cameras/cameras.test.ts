@@ -292,14 +292,12 @@ describe('a camera that is lost', () => {
     expect(fedWith('slot-table')).toBe('table');
   });
 
-  test('is not replaced by its twin, but found in another socket', async () => {
-    const { pull, plug, fedWith } = await started([table(), table({ deviceId: 'twin' })], saved(table()));
+  test('is not replaced by its twin, and says what to do', async () => {
+    const { pull, layers, fedWith } = await started([table(), table({ deviceId: 'twin' })], saved(table()));
     pull('table');
     await pass(1000);
     expect(fedWith('slot-table')).toBeUndefined();
-    plug(table({ deviceId: 'other socket' }));
-    await pass(500);
-    expect(fedWith('slot-table')).toBe('other socket');
+    expect(layers()[0]?.error).toBe('Another “Table” is connected. Press “Reconnect” if it belongs here.');
   });
 
   test.each([

@@ -37,6 +37,7 @@ export const createCameras = (given: Given) => {
     mediaDevices,
     captures,
     quality: () => store.getState().quality,
+    portOf: (deviceId) => store.getState().cameras.find((camera) => camera.deviceId === deviceId)?.port,
     onEnded: (capture) => lost.recoverDroppedCamera(capture),
   });
   const slots = createCameraSlots(given);
@@ -65,7 +66,7 @@ export const createCameras = (given: Given) => {
         text: `“${capture.camera.deviceLabel ?? 'Your camera'}” is ready, but you have changed the scene since. Add it again where you want it.`,
       });
     const id = slot?.id ?? layers.addCameraSource({ ...capture.camera, copied });
-    slots.fill([id], capture);
+    slots.fill(slot ? slots.waitingWith(slot) : [id], capture);
     const users = captures.layersOf(capture).length;
     addLog(`[camera] ${findCamera(id)?.name} added (deviceId=${capture.camera.deviceId}, shared instances=${users})`);
     if (target) relink.reportRelinked(target, { isSlotGone: !slot });
@@ -93,18 +94,18 @@ export const createCameras = (given: Given) => {
   const stopFollowingQuality = watch(
     store,
     (state) => !isAtWork(state) && `${state.quality.resolution} ${state.quality.orientation} ${state.quality.fps}`,
-    (size) => size && void cameraDevices.followQuality().then(slots.describeOnCanvas),
+    (size) => size && void cameraDevices.followQuality().then(slots.describe),
   );
   const leaveScans = devices.onScanned(({ cameras }) => {
     lost.noticeUnplugged(cameras);
-    slots.noteNeighbours();
+    slots.describe();
     void restore.retryAll().then(lost.closeOutdatedNotice);
   });
 
   return {
     /** Call this when the layers on the canvas or on Vero have changed. */
     followLayers: () => {
-      slots.describeOnCanvas();
+      slots.describe();
       lost.closeOutdatedNotice();
       void restore.restoreNew();
     },

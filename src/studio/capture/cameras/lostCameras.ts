@@ -21,7 +21,7 @@ type Given = {
   slots: CameraSlots;
   cameraDevices: CameraDevices;
   recovery: Pick<DeviceRecovery, 'recoverDroppedDevice'>;
-  refreshDevices: () => Promise<void>;
+  refreshDevices: () => Promise<boolean>;
   /** Lets the layers wait until another program releases the camera. */
   waitForBusy: (slotIds: readonly string[], deviceId: string) => void;
   notices: Notices;
@@ -54,13 +54,21 @@ export const createLostCameras = (given: Given) => {
     return ids;
   };
 
-  const resume = async (ids: readonly string[], { deviceId, deviceLabel }: OpenedCamera): Promise<boolean> => {
-    const waiting = () => slots.empty().flatMap(({ id }) => (ids.includes(id) ? id : []));
+  const resume = async (ids: readonly string[]): Promise<boolean> => {
+    const waiting = () => slots.empty().filter(({ id }) => ids.includes(id));
+    // Another camera may have got the id meanwhile.
+    const [found] = (await given.refreshDevices()) ? slots.match(waiting()) : [];
+    if (!found) return false;
     try {
-      await cameraDevices.openCamera({ deviceId, label: deviceLabel }, (capture) => slots.fill(waiting(), capture));
+      await cameraDevices.openCamera(found.device, (capture) =>
+        slots.fill(
+          waiting().map(({ id }) => id),
+          capture,
+        ),
+      );
       return true;
     } catch (error) {
-      for (const id of waiting()) addLog(`[camera] could not reopen camera ${id}: ${failureMessage(error)}`);
+      for (const { id } of waiting()) addLog(`[camera] could not reopen camera ${id}: ${failureMessage(error)}`);
       return false;
     }
   };
@@ -71,7 +79,7 @@ export const createLostCameras = (given: Given) => {
       const ids = suspend(capture);
       lastDropped.set(deviceId, capture);
       await recovery.recoverDroppedDevice('camera', deviceId, {
-        reopen: () => resume(ids, capture.camera),
+        reopen: () => resume(ids),
         stillWanted: () => stillDropped(ids).length > 0,
         gone: given.refreshDevices,
       });
@@ -82,11 +90,16 @@ export const createLostCameras = (given: Given) => {
     },
     /** Call this after each scan of the devices. */
     noticeUnplugged: (cameras: readonly DeviceEntry[]) => {
-      const isListed = (camera: OpenedCamera) => cameras.some((device) => isSameCamera(camera, device));
+      const isListed = (camera: OpenedCamera) =>
+        cameras.some((device) => {
+          const hasMoved = device.port && camera.devicePort && device.port !== camera.devicePort;
+          return isSameCamera(camera, device) && !hasMoved;
+        });
       const unplugged = cameraDevices.openCameras().filter(({ camera }) => !isListed(camera));
       for (const capture of unplugged) suspend(capture);
-      const unlisted = slots.empty().filter((slot) => !isListed(slot));
-      const gone = stillDropped(unlisted.map(({ id }) => id));
+      const empty = slots.empty().map(({ id }) => id);
+      const attached = slots.match(slots.empty()).map(({ slotId }) => slotId);
+      const gone = stillDropped(empty.filter((id) => !attached.includes(id)));
       if (gone.length > 0) reportGone(gone, absenceFrom(cameras));
     },
     /** Closes the notice once each of its layers has its camera back or was deleted. */
