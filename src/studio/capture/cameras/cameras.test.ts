@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { patch } from '../../../store';
-import { restoreCameraSources } from '../../composition';
+import { emptyComposition, restoreCameraSources } from '../../composition';
+import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { captureWith } from '../capture.fixture';
 import { cameraConstraints } from './cameraDevices';
@@ -174,6 +175,36 @@ describe('a saved camera', () => {
     void actions.addCamera('table');
     await pass();
     expect(layers()).toMatchObject([{ ...BOX, id: 'slot', enabled: true, waitsForChoice: undefined }]);
+  });
+
+  test('is reconnected in all scenes that wait for it', async () => {
+    const [notHere] = saved(table()).cameraSources;
+    const scene = (id: string) => ({
+      id,
+      name: id,
+      composition: { ...emptyComposition(createDefaultStudioState(null)), cameraSources: [{ ...notHere, id }] },
+      createdAt: 0,
+      updatedAt: 0,
+    });
+    const scenes = ['close-up', 'overview'].map(scene) as StudioState['scenes'];
+    const given = { ...scenes[0]?.composition, scenes, activeScene: 'close-up' };
+    const { actions, store, fedWith } = await started([stage()], given);
+    actions.beginRelink({ kind: 'camera', slotId: 'close-up' });
+    void actions.addCamera('stage');
+    await pass();
+    expect(['close-up', 'overview'].map(fedWith)).toEqual(['stage', 'stage']);
+    expect(store.getState().scenes[1]?.composition.cameraSources).toMatchObject([{ ...BOX, deviceLabel: 'Stage' }]);
+  });
+
+  test('that the system reports only when asked is found when the operator returns to the window', async () => {
+    const cameras = [stage()];
+    const { page, fedWith } = await started(cameras, saved(table()));
+    cameras.push(table());
+    await pass(5000);
+    expect(fedWith('slot-table')).toBeUndefined();
+    page.dispatchEvent(new Event('focus'));
+    await pass();
+    expect(fedWith('slot-table')).toBe('table');
   });
 
   test('comes back in its place, by its id or by its label', async () => {

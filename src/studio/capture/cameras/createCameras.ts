@@ -16,6 +16,7 @@ import { createLostCameras } from './lostCameras';
 
 type Given = {
   store: Store<StudioState>;
+  page: Pick<Window, 'addEventListener' | 'removeEventListener'>;
   mediaDevices: MediaDevices;
   hostLog: VarNeloBridge['logs'];
   onAir: OnAir;
@@ -32,7 +33,7 @@ type Wish = { deviceId: string; label: string | undefined; copied: CopiedCamera 
 
 /** Opens cameras for new layers, and brings the cameras of existing layers back. */
 export const createCameras = (given: Given) => {
-  const { store, mediaDevices, captures, layers, devices, recovery, relink, notices, addLog } = given;
+  const { store, page, mediaDevices, captures, layers, devices, recovery, relink, notices, addLog } = given;
   const cameraDevices = createCameraDevices({
     mediaDevices,
     captures,
@@ -102,6 +103,12 @@ export const createCameras = (given: Given) => {
     void restore.retryAll().then(lost.closeOutdatedNotice);
   });
 
+  // The browser lists a virtual camera only while its program feeds it, and reports nothing when that begins.
+  const lookForMissing = () => {
+    if (slots.empty().length > 0) void devices.refreshDevices();
+  };
+  page.addEventListener('focus', lookForMissing);
+
   return {
     /** Call this when the layers on the canvas or on Vero have changed. */
     followLayers: () => {
@@ -111,6 +118,7 @@ export const createCameras = (given: Given) => {
     },
     actions: { addCamera },
     dispose: () => {
+      page.removeEventListener('focus', lookForMissing);
       leaveScans();
       stopFollowingQuality();
       restore.dispose();
