@@ -110,7 +110,8 @@ export const chosenDevice = (
   deviceId: string,
   before?: ChosenDevice,
 ): ChosenDevice => {
-  const device = devices.find((other) => other.deviceId === deviceId);
+  // A device that may not be used is listed without an id.
+  const device = devices.find((other) => deviceId && other.deviceId === deviceId);
   if (device) return rememberDevice(device, before);
   return before?.deviceId === deviceId ? before : { deviceId, label: '' };
 };
