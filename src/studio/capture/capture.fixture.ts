@@ -62,11 +62,14 @@ const createTestDevices = (cameras: TestCamera[]) => {
     cameras.splice(0, cameras.length, ...cameras.filter((camera) => camera.deviceId !== deviceId));
     mediaDevices.dispatchEvent(new Event('devicechange'));
   };
-  /** What the host knows of them. */
-  const pluggedDevices = async (): Promise<PluggedDevice[]> =>
-    cameras.flatMap(({ label, port }) => (port ? { kind: 'videoinput', label, port } : []));
+  const host = { answersAfterMs: 0 };
+  const pluggedDevices = async (): Promise<PluggedDevice[]> => {
+    if (host.answersAfterMs > 0) await new Promise((goOn) => setTimeout(goOn, host.answersAfterMs));
+    return cameras.flatMap(({ label, port }) => (port ? { kind: 'videoinput', label, port } : []));
+  };
   return {
     mediaDevices,
+    host,
     pluggedDevices,
     /** The cameras that were asked for, one by one. */
     requested,

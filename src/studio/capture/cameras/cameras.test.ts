@@ -301,6 +301,14 @@ describe('a camera that is lost', () => {
     expect([fedWith('slot-table'), notice()]).toEqual(['table', null]);
   });
 
+  test('is reported also when one scan of the devices overtakes another', async () => {
+    const { host, pull, notice } = await started([table()], saved(table()));
+    host.answersAfterMs = 400;
+    pull('table');
+    await pass(2000);
+    expect(notice()?.title).toBe('Camera Disconnected');
+  });
+
   test('is not replaced by a spare one that gets its id', async () => {
     const { pull, plug, layers, fedWith } = await started([table()], saved(table()));
     pull('table');

@@ -21,7 +21,7 @@ type Given = {
   slots: CameraSlots;
   cameraDevices: CameraDevices;
   recovery: Pick<DeviceRecovery, 'recoverDroppedDevice'>;
-  refreshDevices: () => Promise<boolean>;
+  refreshDevices: () => Promise<void>;
   /** Lets the layers wait until another program releases the camera. */
   waitForBusy: (slotIds: readonly string[], deviceId: string) => void;
   notices: Notices;
@@ -31,6 +31,7 @@ type Given = {
 /** Handles cameras that stop or are unplugged. Their layers stay until the operator deletes them. */
 export const createLostCameras = (given: Given) => {
   const { hostLog, captures, slots, cameraDevices, recovery, notices, addLog } = given;
+  /** The latest capture that each layer has lost. */
   const lastDropped = new Map<string, CameraCapture>();
   let told: { title: string; slotIds: string[] } | undefined;
 
@@ -57,7 +58,8 @@ export const createLostCameras = (given: Given) => {
   const resume = async (ids: readonly string[]): Promise<boolean> => {
     const waiting = () => slots.empty().filter(({ id }) => ids.includes(id));
     // Another camera may have got the id meanwhile.
-    const [found] = (await given.refreshDevices()) ? slots.match(waiting()) : [];
+    await given.refreshDevices();
+    const [found] = slots.match(waiting());
     if (!found) return false;
     try {
       await cameraDevices.openCamera(found.device, (capture) =>
@@ -77,16 +79,16 @@ export const createLostCameras = (given: Given) => {
     recoverDroppedCamera: async (capture: CameraCapture) => {
       const { deviceId } = capture.camera;
       const ids = suspend(capture);
-      lastDropped.set(deviceId, capture);
+      for (const id of ids) lastDropped.set(id, capture);
       await recovery.recoverDroppedDevice('camera', deviceId, {
         reopen: () => resume(ids),
         stillWanted: () => stillDropped(ids).length > 0,
         gone: given.refreshDevices,
       });
       // If the camera has dropped again since, the newer recovery handles it.
-      if (lastDropped.get(deviceId) !== capture) return;
-      lastDropped.delete(deviceId);
-      if (stillDropped(ids).length > 0) given.waitForBusy(stillDropped(ids), deviceId);
+      const own = ids.filter((id) => lastDropped.get(id) === capture);
+      for (const id of own) lastDropped.delete(id);
+      if (stillDropped(own).length > 0) given.waitForBusy(stillDropped(own), deviceId);
     },
     /** Call this after each scan of the devices. */
     noticeUnplugged: (cameras: readonly DeviceEntry[]) => {
@@ -96,9 +98,14 @@ export const createLostCameras = (given: Given) => {
           return isSameCamera(camera, device) && !hasMoved;
         });
       const unplugged = cameraDevices.openCameras().filter(({ camera }) => !isListed(camera));
-      for (const capture of unplugged) suspend(capture);
+      const suspended = unplugged.flatMap(suspend);
       const empty = slots.empty().map(({ id }) => id);
       const attached = slots.match(slots.empty()).map(({ slotId }) => slotId);
+      // These are back under another id. Nothing else opens them again, since their tracks have not ended by themselves.
+      slots.vacate(
+        suspended.filter((id) => attached.includes(id)),
+        'missing',
+      );
       const gone = stillDropped(empty.filter((id) => !attached.includes(id)));
       if (gone.length > 0) reportGone(gone, absenceFrom(cameras));
     },

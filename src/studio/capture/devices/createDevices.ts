@@ -46,7 +46,8 @@ export const createDevices = ({ store, navigator: { mediaDevices, permissions },
   const listeners = new Set<(lists: DeviceLists) => void>();
   const pullListeners = new Set<(deviceIds: string[]) => void>();
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let latest = 0;
+  /** The latest scan. Only its result counts. */
+  let latest: Promise<unknown> = Promise.resolve();
   let twinNames = loadTwinNames();
   let known: { devices: ListedDevice[]; defaults: NamedDevice[] | null } = { devices: [], defaults: null };
 
@@ -82,31 +83,32 @@ export const createDevices = ({ store, navigator: { mediaDevices, permissions },
     for (const listener of [...listeners]) listener(lists);
   };
 
-  /** Resolves to false if the lists are not up to date, because another scan has begun or this one has failed. */
-  const refreshDevices = async (): Promise<boolean> => {
-    latest += 1;
-    const mine = latest;
-    const [devices, defaults = null, plugged = []] = await Promise.all([
+  /** Resolves when the lists are up to date. If another scan begins meanwhile, this waits for that one. */
+  const refreshDevices = async (): Promise<void> => {
+    const scan = Promise.all([
       mediaDevices.enumerateDevices().catch(() => undefined),
       host?.defaultSoundDevices?.().catch(() => null),
       host?.pluggedDevices?.().catch(() => []),
     ]);
-    if (mine !== latest || signal.aborted) return false;
-    if (!devices) {
-      addLog('[devices] failed to scan media devices');
-      return false;
+    latest = scan;
+    const [devices, defaults = null, plugged = []] = await scan;
+    let awaited: Promise<unknown> = scan;
+    while (awaited !== latest) {
+      awaited = latest;
+      await awaited;
     }
+    if (latest !== scan || signal.aborted) return;
+    if (!devices) return addLog('[devices] failed to scan media devices');
     known = { devices: withPorts(devices, plugged), defaults };
     adopt();
     const { cameras, microphones, speakers } = store.getState();
     addLog(`[devices] found ${cameras.length} cameras, ${microphones.length} microphones, ${speakers.length} outputs`);
-    return true;
   };
 
   /** The host reports unplugged devices before the browser does. */
   const notePulled = (pulled: readonly NamedDevice[]) => {
     // Cancels a running scan, which may still list them.
-    latest += 1;
+    latest = Promise.resolve();
     const gone = pulled.flatMap((device) => findNamed(known.devices, device) ?? []);
     known = { ...known, devices: known.devices.filter((device) => !gone.includes(device)) };
     for (const listener of [...pullListeners]) listener(gone.map(({ deviceId }) => deviceId));
@@ -152,7 +154,7 @@ export const createDevices = ({ store, navigator: { mediaDevices, permissions },
       return () => listeners.delete(listener);
     },
     actions: {
-      refreshDevices: async (): Promise<void> => void (await refreshDevices()),
+      refreshDevices,
       setSelectedCameraId: (selectedCameraId: string) => {
         saveChosenCamera(chosenDevice(store.getState().cameras, selectedCameraId));
         patch(store, { selectedCameraId });

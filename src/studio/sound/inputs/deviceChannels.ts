@@ -48,7 +48,7 @@ type Opening = {
   place: () => string;
 };
 
-type Given = InputTools & { guard: RouteGuard; recovery: Recovery; refreshDevices: () => Promise<unknown> };
+type Given = InputTools & { guard: RouteGuard; recovery: Recovery; refreshDevices: () => Promise<void> };
 
 /**
  * The inputs that the operator adds in addition to the microphone. One that is unplugged keeps its channel and comes

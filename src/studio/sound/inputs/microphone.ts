@@ -46,7 +46,7 @@ const otherInPlaceOf = ({ deviceId, isAway }: Lost, state: StudioState): DeviceE
 type Given = InputTools & {
   guard: RouteGuard;
   recovery: Pick<DeviceRecovery, 'reportBusy' | 'recoverDroppedDevice'>;
-  refreshDevices: () => Promise<unknown>;
+  refreshDevices: () => Promise<void>;
   hostLog: VarNeloBridge['logs'];
 };
 
