@@ -301,6 +301,14 @@ describe('a camera that is lost', () => {
     expect([fedWith('slot-table'), notice()]).toEqual(['table', null]);
   });
 
+  test('returns under another id before its track has ended', async () => {
+    const { unlist, plug, fedWith } = await started([table()], saved(table()));
+    unlist('table');
+    plug(table({ deviceId: 'new' }));
+    await pass(1000);
+    expect(fedWith('slot-table')).toBe('new');
+  });
+
   test('is reported also when one scan of the devices overtakes another', async () => {
     const { host, pull, notice } = await started([table()], saved(table()));
     host.answersAfterMs = 400;
