@@ -1,4 +1,4 @@
-import { type Composition, fitToPicture, orderWithGuests, type RemoteSource, ratioOf } from '../../composition';
+import { type Composition, fitToPicture, orderWithGuests, type RemoteSource } from '../../composition';
 import {
   guestNameOf,
   isAdmitted,
@@ -69,10 +69,8 @@ export const withGuestsListed = (state: StudioState): StudioState => {
     if (layers.some(isOf(relay.id))) continue;
     hasNews = true;
     const id = remoteLayerId(relay.id);
-    const { videoWidth, videoHeight } = relay;
-    const seed = relay.contributionId || relay.id;
-    layers.push({
-      ...placeRemoteTile(state.orientation, ratioOf(videoWidth, videoHeight), layers, seed),
+    const tile: RemoteSource = {
+      ...placeRemoteTile(state.orientation, layers, relay.contributionId || relay.id),
       id,
       mediaOwnerId: id,
       relayId: relay.id,
@@ -81,8 +79,8 @@ export const withGuestsListed = (state: StudioState): StudioState => {
       visible: comesWithSharer(relay, state),
       enabled: true,
       ...beforeFirstTile(state),
-      ...(videoWidth && videoHeight && { videoWidth, videoHeight }),
-    });
+    };
+    layers.push(fitToPicture(tile, pictureSizeOf(relay), state.orientation));
   }
   return hasNews ? { ...state, remoteSources: layers } : state;
 };
