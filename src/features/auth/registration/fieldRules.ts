@@ -68,7 +68,7 @@ export const validateNicknameField = (value: string): FieldCheck => {
 };
 
 /** All rules at once, so that nobody is refused a second time for another one. */
-export const PASSWORD_RULES = '8–16 characters with a–z, A–Z, 0–9 and one of !@#$%^&*()_+.,;:-';
+export const PASSWORD_RULES = '8–16 characters: a–z, A–Z, 0–9 and one of !@#$%^&*()_+.,;:-';
 
 export const validatePasswordField = (password: string): FieldCheck => {
   const isLongEnough = password.length >= 8 && password.length <= 16;
