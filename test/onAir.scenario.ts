@@ -123,6 +123,7 @@ test.for([
     makeClip(computer, 'opener.mp4', { ...SMALL, seconds: 60 }),
   );
   await take(page, 'Cut');
+  await page.getByRole('button', { name: 'Stop', exact: true }).click();
   await page.getByRole('button', { name: 'Add scene' }).last().click();
   await addText(page, 'Welcome');
   await page.getByRole('switch', { name: 'Move to the next scene when the time runs out' }).click();
