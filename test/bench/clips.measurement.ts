@@ -1,3 +1,5 @@
+import { copyFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { beepDelays, flashesAndBeeps, makeClip, watchClip } from '../harness/clips';
@@ -90,5 +92,36 @@ test('clips that start and loop', { timeout: 40 * 60_000 }, async ({ computer })
       line('memory after 10 starts, MB', megabytes[0]),
       line(`memory after ${STARTS} starts, MB`, megabytes[1]),
     ].join('\n'),
+  );
+});
+
+test('clips in ten waiting scenes, when two screens become one', { timeout: 10 * 60_000 }, async ({ computer }) => {
+  const film = makeClip(computer, 'film.mp4', { size: '1920x1080' });
+  const copies = Array.from({ length: 10 }, (_, index) => join(computer.home, `copy ${index}.mp4`));
+  for (const copy of copies) copyFileSync(film, copy);
+  const { page } = await startSignedIn(computer);
+  const runtime = await runtimeOf(page);
+  await addClip(page, film, { loop: true });
+  await take(page);
+  for (const copy of copies) {
+    await runtime.evaluate(({ actions }) => actions.createScene(''));
+    await addClip(page, copy, {});
+  }
+  await runtime.evaluate(({ store, actions }) => actions.setActiveScene(store.getState().scenes[0]?.id ?? ''));
+  const program = await watchClip(page);
+  const standsLongest = async (seconds: number) => {
+    await program.until(() => true);
+    await sleep(seconds * 1000);
+    const frames = await program.until(() => true);
+    const changes = frames.filter(({ clipFrame }, index) => clipFrame !== frames[index - 1]?.clipFrame);
+    return Math.max(...changes.slice(1).map(({ atMs }, index) => atMs - (changes[index]?.atMs ?? atMs)));
+  };
+  await sleep(5000);
+  const before = await standsLongest(10);
+  const meanwhile = standsLongest(20);
+  await sleep(1000);
+  await runtime.evaluate(({ actions }) => actions.setStudioScreenMode('single'));
+  console.info(
+    `The picture stands for ${before.toFixed(0)} ms at worst, and ${(await meanwhile).toFixed(0)} ms after the change.`,
   );
 });

@@ -1,4 +1,4 @@
-import { type Composition, fitToPicture, orderWithGuests, type RemoteSource } from '../../composition';
+import { type Composition, orderWithGuests, type RemoteSource } from '../../composition';
 import {
   guestNameOf,
   isAdmitted,
@@ -9,14 +9,13 @@ import {
   isRtmpInput,
   isSharedScreen,
   partOf,
-  pictureSizeOf,
   placeRemoteTile,
   type RelayRecord,
   remoteLayerId,
   sharerIdOf,
 } from '../../remote';
 import type { StudioState } from '../../runtime';
-import { beforeFirstTile, changeEveryCanvas } from '../../scenes';
+import { beforeFirstTile, changeEveryCanvas, patchRecord } from '../../scenes';
 
 /** The canvas of a webinar has only the people on its stage. */
 const hasPlace = (relay: RelayRecord, state: StudioState): boolean => {
@@ -53,6 +52,10 @@ export const comesWithSharer = (relay: RelayRecord, state: StudioState): boolean
 export const hasLeftStage = (relay: RelayRecord, state: StudioState): boolean =>
   state.system === 'varbinar' && isContributor(relay) && !isGuestGone(relay) && !hasPlace(relay, state);
 
+/** Notes the size of the picture that arrives. Where the guest stands does not depend on it. */
+const withPictureOf = (layer: RemoteSource, { videoWidth, videoHeight }: RelayRecord): RemoteSource =>
+  videoWidth && videoHeight ? patchRecord(layer, { videoWidth, videoHeight }) : layer;
+
 /**
  * Adds a layer for every guest who has none on this canvas. The layer is hidden, so that opening a scene puts nobody on
  * air.
@@ -61,7 +64,7 @@ export const withGuestsListed = (state: StudioState): StudioState => {
   const layers = state.remoteSources.flatMap((layer) => {
     const relay = state.relays.find(({ id }) => id === layer.relayId);
     if (relay && hasLeftStage(relay, state)) return [];
-    return fitToPicture(layer, relay && pictureSizeOf(relay), state.orientation);
+    return relay ? withPictureOf(layer, relay) : layer;
   });
   let hasNews =
     layers.length < state.remoteSources.length || layers.some((layer, index) => layer !== state.remoteSources[index]);
@@ -80,7 +83,7 @@ export const withGuestsListed = (state: StudioState): StudioState => {
       enabled: true,
       ...beforeFirstTile(state),
     };
-    layers.push(fitToPicture(tile, pictureSizeOf(relay), state.orientation));
+    layers.push(withPictureOf(tile, relay));
   }
   return hasNews ? { ...state, remoteSources: layers } : state;
 };
