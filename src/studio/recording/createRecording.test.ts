@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Result } from '../../../bridge/declaration';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { RecordingEnds, RecordingStart, ReplayMedia } from '../../../bridge/media/recording';
-import { createNotices, createStore, openNotices, patch, type StudioState } from '../runtime';
+import { createNotices, createStore, isAtWork, openNotices, patch, type StudioState, watch } from '../runtime';
 import { defaultQuality } from '../scenes';
 import { createDefaultStudioState } from '../studioState';
 import { createRecording } from './createRecording';
@@ -178,9 +178,14 @@ test('if a recorder fails, the recording goes on in a new file; after the next f
   const { toggleLocalRecording, recorders, seen, store, notice } = setUp();
   toggleLocalRecording();
   await pass();
+  // At rest, Studio may be signed out or restarted.
+  const rested = vi.fn();
+  const stopWatching = watch(store, isAtWork, rested);
   recorders[0]?.stop();
   await pass(1000);
   expect([seen.host, store.getState().isRecordingLocal]).toEqual([['start', 'last', 'stop', 'start'], true]);
+  expect(rested).not.toHaveBeenCalled();
+  stopWatching();
   expect(notice()).toMatchObject({
     title: 'Recording goes on in a new file',
     text: 'Some seconds may be missing between the two.\n\nSaved to:\nshow-1.mp4',

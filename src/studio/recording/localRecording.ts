@@ -53,6 +53,7 @@ const LOOK_FOR_ROOM_EVERY_MS = 60_000;
 const CANCELLED = new Error('The recording was cancelled.');
 
 const AT_REST: Partial<StudioState> = { isRecordingLocal: false, recordingStartedAt: null };
+const STARTING: Partial<StudioState> = { isRecordingLocal: true, recordingStartedAt: null, recordingBytes: 0 };
 
 const requestFor = (quality: OutputQuality): RecordingRequest => {
   const { width, height, fps } = outputSize(quality);
@@ -121,11 +122,14 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     notices.showNoticeModal({ title: BROKEN_OFF, text });
   };
 
-  /** Also cancels a start. `reason` says why the recording ends if the operator did not stop it. */
-  const finalizeLocalRecording = async (reason = ''): Promise<void> => {
+  /**
+   * Also cancels a start. `reason` says why the recording ends if the operator did not stop it. If it goes on in a new
+   * file, the state never says that nothing is recorded: Studio could be signed out or restarted at that moment.
+   */
+  const finalizeLocalRecording = async (reason = '', next = AT_REST): Promise<void> => {
     const ending = session;
     session = undefined;
-    patch(store, AT_REST);
+    patch(store, next);
     if (!ending) return;
     const { startedAt, filePath, file, stopRecorder, release } = ending;
     patch(store, { savedRecording: filePath });
@@ -160,8 +164,8 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
       notices.showNoticeModal(
         isFirst ? IN_NEW_FILE : { title: BROKEN_OFF, text: `${reason} Studio saves what it has.` },
       );
-      void finalizeLocalRecording(reason);
-      if (isFirst) void beginIndependentRecording(tellStopped);
+      void finalizeLocalRecording(reason, isFirst ? STARTING : AT_REST);
+      if (isFirst) void openNext(tellStopped);
     };
     const file: ChunkSender = createChunkSender(host.append, {
       onWritten: (bytes) => patch(store, { recordingBytes: store.getState().recordingBytes + bytes }),
@@ -210,13 +214,8 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     hostLog?.event?.('info', 'recording', 'standalone Vero recording started');
   };
 
-  const tellNotStarted = (text: string) => notices.showNoticeModal({ title: NOT_STARTED, text });
-
-  const beginIndependentRecording = async (tellFailure = tellNotStarted): Promise<void> => {
-    if (isWanted()) return addLog('[record] a recording is already in progress.');
-    notices.closeNoticeModal(NOT_STARTED);
-    // Set the state now, because it locks the canvas orientation, which must not change in a file.
-    patch(store, { isRecordingLocal: true, recordingStartedAt: null, recordingBytes: 0 });
+  /** Starts the recording that the state already announces. */
+  const openNext = async (tellFailure: (text: string) => void): Promise<void> => {
     const before = previous;
     const start = async () => {
       await before;
@@ -234,6 +233,14 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     };
     previous = start();
     await previous;
+  };
+
+  const beginIndependentRecording = async (): Promise<void> => {
+    if (isWanted()) return addLog('[record] a recording is already in progress.');
+    notices.closeNoticeModal(NOT_STARTED);
+    // Set the state now, because it locks the canvas orientation, which must not change in a file.
+    patch(store, STARTING);
+    await openNext((text) => notices.showNoticeModal({ title: NOT_STARTED, text }));
   };
 
   const stopListening = host.onStopRequest(() => void finalizeLocalRecording());
@@ -259,7 +266,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
       notices.showNoticeModal(notice);
     },
     actions: {
-      startLocalRecording: () => beginIndependentRecording(),
+      startLocalRecording: beginIndependentRecording,
       toggleLocalRecording: async (): Promise<void> => {
         await (session ? finalizeLocalRecording() : beginIndependentRecording());
       },
