@@ -387,6 +387,17 @@ test.each([
   expect(notice()?.title).toBe(given.records ? 'The recording has begun' : undefined);
 });
 
+test('"Stop recording" also stops a recording that is going on in a new file', async () => {
+  const { toggleLocalRecording, stopLocalRecording, recorders, store, seen } = setUp({ pictureMs: 700 });
+  toggleLocalRecording();
+  await pass(1000);
+  recorders[0]?.stop();
+  await pass(300);
+  await stopLocalRecording();
+  await pass(2000);
+  expect([store.getState().isRecordingLocal, seen.host.at(-1), seen.held]).toEqual([false, 'stop', 0]);
+});
+
 test.each(['', 'USER_STOPPED'])(
   'GO VERO is pressed again and does not lead on air (%j): a notice says that the recording still runs',
   async (veroEndReason) => {

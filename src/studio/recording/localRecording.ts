@@ -267,6 +267,8 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     },
     actions: {
       startLocalRecording: beginIndependentRecording,
+      /** Also ends one that is just starting. */
+      stopLocalRecording: () => finalizeLocalRecording(),
       toggleLocalRecording: async (): Promise<void> => {
         await (session ? finalizeLocalRecording() : beginIndependentRecording());
       },
