@@ -165,7 +165,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
         isFirst ? IN_NEW_FILE : { title: BROKEN_OFF, text: `${reason} Studio saves what it has.` },
       );
       void finalizeLocalRecording(reason, isFirst ? STARTING : AT_REST);
-      if (isFirst) void openNext(tellStopped);
+      if (isFirst) void openNext(true);
     };
     const file: ChunkSender = createChunkSender(host.append, {
       onWritten: (bytes) => patch(store, { recordingBytes: store.getState().recordingBytes + bytes }),
@@ -184,7 +184,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
 
   const isWanted = () => store.getState().isRecordingLocal;
 
-  const openSession = async (): Promise<void> => {
+  const openSession = async (goesOn: boolean): Promise<void> => {
     const quality = recordedQuality(store.getState().quality);
     const { stream, release, ...program } = openStream(quality, 'standalone-recording');
     let filePath: string | undefined;
@@ -194,7 +194,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
       if (!(await program.soundFlows())) throw new Error('The sound of Vero did not start.');
       const { recorder, mimeType } = createMp4Recorder(stream, quality, Recorder);
       hasAsked = true;
-      filePath = await createFile(requestFor(quality));
+      filePath = await createFile({ ...requestFor(quality), goesOn });
       await program.untilPictureIsDue();
       if (!isWanted()) throw CANCELLED;
       const stopFollowingRoom = followRoom();
@@ -214,20 +214,22 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     hostLog?.event?.('info', 'recording', 'standalone Vero recording started');
   };
 
-  /** Starts the recording that the state already announces. */
-  const openNext = async (tellFailure: (text: string) => void): Promise<void> => {
+  const tellNotStarted = (text: string) => notices.showNoticeModal({ title: NOT_STARTED, text });
+
+  /** Starts the recording that the state already announces. `goesOn`: the last one has just failed. */
+  const openNext = async (goesOn = false): Promise<void> => {
     const before = previous;
     const start = async () => {
       await before;
       // A start that was cancelled may have gone on for this one.
       if (!isWanted() || session) return;
       try {
-        await openSession();
+        await openSession(goesOn);
       } catch (error) {
         if (error === CANCELLED || !isWanted()) return;
         const text = messageOf(error, 'Studio could not start recording.');
         addLog(`[record] could not start: ${text}`);
-        tellFailure(text);
+        (goesOn ? tellStopped : tellNotStarted)(text);
         patch(store, AT_REST);
       }
     };
@@ -240,7 +242,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     notices.closeNoticeModal(NOT_STARTED);
     // Set the state now, because it locks the canvas orientation, which must not change in a file.
     patch(store, STARTING);
-    await openNext((text) => notices.showNoticeModal({ title: NOT_STARTED, text }));
+    await openNext();
   };
 
   const stopListening = host.onStopRequest(() => void finalizeLocalRecording());
