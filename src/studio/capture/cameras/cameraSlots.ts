@@ -55,21 +55,25 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
     return matchCamerasToDevices(slots, cameras, others);
   };
 
-  /** A camera of this name is attached, and no layer knows it. */
-  const hasSpare = ({ deviceLabel }: CameraSource): boolean => {
-    const known = match(all()).map(({ device }) => device);
-    return store.getState().cameras.some((device) => isNamed(device.label, deviceLabel) && !known.includes(device));
+  /** Computed once for all layers: a large production has hundreds, and this runs at each step of a drag. */
+  const look = (present: readonly CameraSource[]) => {
+    const known = new Set(match(present).map(({ device }) => device));
+    return {
+      open: new Set(present.flatMap(({ id }) => cameraOf(id) ?? [])),
+      /** Attached cameras that no layer knows. */
+      spare: store.getState().cameras.filter((device) => !known.has(device)),
+    };
   };
+  type Look = ReturnType<typeof look>;
 
   /** Its camera was away, and another one of its name has got its id. */
-  const hasLostId = (slot: CameraSource): boolean =>
-    all().some(({ id }) => {
-      const camera = cameraOf(id);
-      const isTwin = camera?.devicePort && slot.devicePort && camera.devicePort !== slot.devicePort;
-      return isTwin && isSameCamera(slot, { deviceId: camera.deviceId, label: camera.deviceLabel ?? '' });
+  const hasLostId = (slot: CameraSource, { open }: Look): boolean =>
+    [...open].some(({ deviceId, deviceLabel: label = '', devicePort }) => {
+      const isTwin = devicePort && slot.devicePort && devicePort !== slot.devicePort;
+      return isTwin && isSameCamera(slot, { deviceId, label });
     });
 
-  const connectionOf = (slot: CameraSource) => {
+  const connectionOf = (slot: CameraSource, now: Look) => {
     const camera = cameraOf(slot.id);
     if (camera) {
       const { deviceId, deviceLabel, devicePort, aspect } = camera;
@@ -86,11 +90,12 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
       };
     }
     const trouble = troubles.get(slot.id);
+    const hasSpare = trouble === 'missing' && now.spare.some(({ label }) => isNamed(label, slot.deviceLabel));
     return {
-      ...(hasLostId(slot) && { deviceId: '' }),
+      ...(hasLostId(slot, now) && { deviceId: '' }),
       enabled: false,
       unresolved: true,
-      error: trouble ? troubleText(trouble, slot, trouble === 'missing' && hasSpare(slot)) : CAMERA_RECONNECT_MESSAGE,
+      error: trouble ? troubleText(trouble, slot, hasSpare) : CAMERA_RECONNECT_MESSAGE,
     };
   };
   /** Updates the camera layers in all scenes. */
@@ -100,7 +105,8 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
     for (const id of troubles.keys()) if (!ids.has(id)) troubles.delete(id);
     for (const slot of store.getState().cameraSources)
       if (slot.waitsForChoice && !cameraOf(slot.id)) chosen.delete(slot.id);
-    for (const slot of present) layers.setCameraConnection(slot.id, connectionOf(slot));
+    const now = look(present);
+    for (const slot of present) layers.setCameraConnection(slot.id, connectionOf(slot, now));
   };
 
   return {
