@@ -1,5 +1,5 @@
 import { CAMERA_RECONNECT_MESSAGE, type CameraSource } from '../../composition';
-import type { Store, StudioState } from '../../runtime';
+import { isAtWork, type Store, type StudioState } from '../../runtime';
 import type { CanvasActions } from '../../scenes';
 import { isNamed, rememberDevice } from '../devices/knownDevices';
 import { heldCompositions, type OnAir, waitingScenes } from '../heldLayers';
@@ -46,6 +46,14 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
     return [...cameras.values()];
   };
   const empty = () => all().filter(({ id }) => !cameraOf(id));
+
+  /** The layers that an audience sees while another scene is on the canvas. */
+  const seenApart = (): string[] => {
+    const state = store.getState();
+    const { composition, outgoing, sceneId } = onAir.getState();
+    if (!isAtWork(state) || sceneId === state.activeScene) return [];
+    return [composition, ...outgoing].flatMap(({ cameraSources }) => cameraSources.map(({ id }) => id));
+  };
 
   /** Finds the attached camera of each layer. The cameras of the production that is set aside belong to its layers. */
   const match = (slots: readonly CameraSource[]): CameraMatch[] => {
@@ -113,11 +121,15 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
     all,
     empty,
     match,
-    /** The empty layers that wait for the same camera as this one, and the layer itself. */
-    waitingWith: (slot: CameraSource): string[] => [
-      slot.id,
-      ...empty().flatMap((other) => (other.id !== slot.id && waitForSameCamera(slot, other) ? other.id : [])),
-    ],
+    /**
+     * The empty layers that wait for the same camera as this one, and the layer itself. The operator may choose another
+     * camera for them, so what viewers see of another scene stays as it is.
+     */
+    waitingWith: (slot: CameraSource): string[] => {
+      const seen = seenApart();
+      const isAlike = (other: CameraSource) => !seen.includes(other.id) && waitForSameCamera(slot, other);
+      return [slot.id, ...empty().flatMap((other) => (other.id !== slot.id && isAlike(other) ? other.id : []))];
+    },
     waitsForChoice: ({ id, waitsForChoice }: CameraSource) => waitsForChoice && !chosen.has(id),
     troubleOf: (id: string) => troubles.get(id),
     describe,
