@@ -85,6 +85,10 @@ export type RemoteSource = CanvasSource & {
    * back.
    */
   boxBeforeTurn?: Box & { ratio: number };
+  /**
+   * Hidden for now, but with a place in this scene: until the guest is back, or until the operator brings them back.
+   */
+  awaits?: 'guest' | 'operator';
   error?: string;
 };
 

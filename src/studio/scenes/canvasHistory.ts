@@ -87,6 +87,7 @@ const EDITED: Record<Exclude<FieldOf<Composition[LiveList][number]>, RunningFiel
   rotation: true,
   crop: true,
   visible: true,
+  awaits: true,
   locked: true,
   filters: true,
   settings: true,
