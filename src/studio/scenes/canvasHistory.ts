@@ -192,7 +192,7 @@ export const mergeCompositionForHistory = (live: RecordedCanvas, recorded: Recor
       const restore = (layer: Layer) => {
         const before = findIn(recorded, list, layer);
         if (before) return restored(layer, before, live.orientation);
-        return isByHand(layer, recorded) ? { ...layer, visible: false } : layer;
+        return isByHand(layer, recorded) ? { ...layer, visible: false, awaits: undefined } : layer;
       };
       return [list, layersOf(live, list).map(restore)];
     }),

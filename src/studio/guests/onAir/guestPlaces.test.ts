@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { patch } from '../../../store';
-import type { Box } from '../../composition';
+import type { Box, RemoteSource } from '../../composition';
 import { overlapArea } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { withActiveSceneSaved } from '../../scenes';
@@ -257,16 +257,21 @@ test.each<[string, (show: Show) => Promise<unknown>, Record<string, string>]>([
   expect(show.places()).toEqual(expected);
 });
 
-test('a move is taken back while she is away, and she comes back to the place before', async () => {
-  const { canvas, store, leave, letIn } = await openShow();
-  const ana = () => store.getState().remoteSources.find(({ relayId }) => relayId === ANA);
-  const { id = '', x = 0 } = ana() ?? {};
+test('a move and a second tile are taken back while she is away, and she comes back as before', async () => {
+  const { canvas, store, duplicateRemoteSource, leave, letIn } = await openShow();
+  const tiles = () => store.getState().remoteSources.map(({ x, visible }) => ({ x, visible }));
+  const [{ id, x }] = store.getState().remoteSources as [RemoteSource];
   canvas.updateRemoteSourceBox(id, { x: x + 100 });
+  await settle();
+  duplicateRemoteSource(id);
   await leave();
   canvas.undoCanvas();
-  expect(ana()).toMatchObject({ x, visible: false });
+  canvas.undoCanvas();
   await letIn();
-  expect(ana()).toMatchObject({ x, visible: true });
+  expect(tiles()).toEqual([
+    { x, visible: true },
+    { x: x + 100, visible: false },
+  ]);
 });
 
 test.each([

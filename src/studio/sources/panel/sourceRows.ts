@@ -32,7 +32,16 @@ import {
 } from '../../composition';
 import type { Guests } from '../../guests';
 import { formatMediaClock, type Media, mediaVisibilityMode } from '../../media';
-import { findRtmpInput, guestNameOf, isScreenRelayId, type RelayRecord, rtmpInputStatusText } from '../../remote';
+import {
+  findRtmpInput,
+  guestNameOf,
+  isGuestGone,
+  isScreenRelayId,
+  partOf,
+  type RelayRecord,
+  remoteLayerId,
+  rtmpInputStatusText,
+} from '../../remote';
 import type { StudioState } from '../../runtime';
 import {
   type CanvasActions,
@@ -91,7 +100,7 @@ export type SourceRowModel = {
   eyeLabel?: string;
   /** The guest of this row. A badge says when nobody hears them. */
   relayId?: string;
-  /** A guest who waits to join. */
+  /** A guest who waits to join, and has a row of their own for that. */
   isAtDoor?: boolean;
   /** The mixer channel with its sound. */
   channel?: string;
@@ -286,16 +295,12 @@ const describeEncoder = (encoder: RelayRecord) =>
       }
     : { detail: 'RTMP input' };
 
-/**
- * The eye lets in a guest who waits at the door, on one screen straight onto Vero. Guests who have left keep their rows
- * until the show ends, which may be twelve speakers.
- */
-const describeGuest = (guest: RelayRecord | undefined) => {
-  if (!guest) return { detail: 'Remote contribution · not here' };
-  return guest.contributionId && guest.admissionStatus === 'pending'
-    ? { detail: 'Waits to join', isAtDoor: true, eyeLabel: `Let ${guestNameOf(guest)} in` }
-    : { detail: 'Remote contribution' };
-};
+const isAtDoor = (guest: RelayRecord): boolean =>
+  Boolean(guest.contributionId) && guest.admissionStatus === 'pending' && !isGuestGone(guest);
+
+/** Guests who have left keep their rows until the show ends, which may be twelve speakers. */
+const describeGuest = (guest: RelayRecord | undefined) =>
+  guest ? { detail: 'Remote contribution', isAtDoor: isAtDoor(guest) } : { detail: 'Remote contribution · not here' };
 
 const guestRow = (
   guest: RemoteSource,
@@ -324,6 +329,39 @@ const guestRow = (
     ...(!isScreenRelayId(relayId) && { owner: { relayId, ends: isEncoder ? 'input' : 'guest' } }),
   };
 };
+
+/**
+ * The people who wait at the door. They have no layer yet, or only the hidden one from before. The eye lets them in, on
+ * one screen straight onto Vero.
+ */
+export const listDoorRows = (
+  state: Pick<StudioState, 'relays' | 'system' | 'remoteProduction'>,
+  { guests }: Pick<RowActions, 'guests'>,
+): SourceRowModel[] =>
+  state.relays
+    .filter((relay) => isAtDoor(relay) && partOf(relay, state) === 'by group')
+    .map((relay) => {
+      const { id: relayId } = relay;
+      const id = remoteLayerId(relayId);
+      const name = guestNameOf(relay);
+      return {
+        id,
+        selectionKey: `remote:${id}`,
+        name,
+        detail: 'Waits to join',
+        icon: UserRound,
+        isLocked: false,
+        isVisible: false,
+        isAtDoor: true,
+        relayId,
+        eyeLabel: `Let ${name} in`,
+        // The question about them shows the failure.
+        toggle: () => void guests.setGuestAdmission(relayId, 'approved').catch(() => {}),
+        rename: (wanted) => guests.renameRelaySource(relayId, wanted),
+        remove: () => guests.revokeRemoteCameraSlot(relayId),
+        owner: { relayId, ends: 'guest' },
+      };
+    });
 
 export type ListedLayers = Pick<
   StudioState,
