@@ -132,11 +132,11 @@ test('an imported picture is used again from the library, and deleted from it', 
   await chooseSourceKind(page, 'Image');
   await library.getByRole('button', { name: 'logo.png Hidden on stage' }).click();
   await page.getByRole('button', { name: 'Hide logo.png' }).waitFor();
-  expect(await sourceNames(page)).toEqual(['logo.png', 'Text 1']);
+  expect(await sourceNames(page)).toEqual(['Text 1', 'logo.png']);
 
   await chooseSourceKind(page, 'Image');
   await library.getByRole('button', { name: /^logo\.png \d+ KB$/ }).click();
-  await expect.poll(() => sourceNames(page)).toEqual(['logo.png', 'logo.png', 'Text 1']);
+  await expect.poll(() => sourceNames(page)).toEqual(['logo.png', 'Text 1', 'logo.png']);
   const widths = () =>
     page
       .locator('[data-layer^="image:"] img')

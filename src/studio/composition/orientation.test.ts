@@ -11,6 +11,7 @@ import {
   fitToPicture,
   type Orientation,
   offFrameEdge,
+  textBoxOfHeight,
   turnComposition,
 } from '.';
 import { compositionWith } from './composition.fixture';
@@ -112,6 +113,15 @@ test.each<[string, 'landscape' | 'portrait', Partial<Composition>, object]>([
     { x: 0, y: 328.125, w: 540, h: 303.75, crop: whole },
   ],
   [
+    'a hidden picture in front of everything',
+    'landscape',
+    {
+      imageLayers: [{ ...picture, ...wide, visible: false }],
+      screenShares: [{ ...small, id: 'screen', name: 'Slides' }],
+    },
+    { x: 0, y: 328.125, w: 540, h: 303.75, crop: whole },
+  ],
+  [
     'a picture cut to the frame',
     'portrait',
     { imageLayers: [{ ...picture, ...upright, crop: middle }] },
@@ -145,6 +155,24 @@ test.each([
     expect.closeTo(20 * scale),
     expect.closeTo(20 * scale),
   ]);
+});
+
+test('a text that gets a line in 9:16 has it in 16:9, too, and returns to its place there without it', () => {
+  const text = { ...title, x: 100, y: 470, w: 400, h: 40 };
+  const tall = turnComposition({ ...blank, textSources: [text] }, emptyAspectLayouts(), 'portrait');
+  const withHeight = (canvas: Composition, h: number) => ({
+    ...canvas,
+    textSources: canvas.textSources.map((one) => ({
+      ...one,
+      ...textBoxOfHeight(one, h, designFrameFor(canvas.orientation)),
+    })),
+  });
+  const { h = 0 } = tall.composition.textSources[0] ?? {};
+  const wide = turnComposition(withHeight(tall.composition, 2 * h), tall.aspectLayouts, 'landscape');
+  expect(wide.composition.textSources).toMatchObject([{ y: 460, h: 80, raisedFrom: 470 }]);
+  const again = turnComposition(wide.composition, wide.aspectLayouts, 'portrait');
+  const shorter = turnComposition(withHeight(again.composition, h), again.aspectLayouts, 'landscape');
+  expect(shorter.composition.textSources).toMatchObject([{ y: 470, h: 40, raisedFrom: undefined }]);
 });
 
 test('layers that stand apart in 9:16 do not hide each other in 16:9', () => {

@@ -3,6 +3,7 @@ import { type CropMap, cropMap, FULL_CROP, normalizeCrop, sameCrop } from './cro
 import {
   type Box,
   boxOf,
+  denormalizeBox,
   designFrameFor,
   frameBox,
   normalizeBox,
@@ -25,6 +26,7 @@ import type {
   ScreenSource,
   TextSource,
 } from './sources';
+import { textBoxOfHeight } from './textSources';
 import { rescaleFontSize } from './textStyle';
 
 /** Whether a share covers its box, and what it returns to. */
@@ -98,6 +100,30 @@ export const recallLayouts = (
 /** An audio file has no place on the canvas. */
 const isSeen = ({ kind }: MediaSource): boolean => kind !== 'audio';
 
+/** A text that has moved up is remembered where the operator put it. */
+const lowered = ({ raisedFrom, ...text }: TextSource): TextSource =>
+  raisedFrom === undefined ? text : { ...text, y: raisedFrom };
+
+/**
+ * How much higher a text is than when its canvas came into this orientation, because it has got more lines: in multiples
+ * of the size of its letters. Text that was made narrower has its new lines only here.
+ */
+const linesSince = (
+  { texts, textFontSizes }: OrientationLayout,
+  text: TextSource,
+  orientation: Orientation,
+): number => {
+  const { fontSize } = text.style;
+  const sizeThen = textFontSizes?.[text.id];
+  const boxThen = texts?.[text.id];
+  if (!sizeThen || !boxThen) return 0;
+  const { w, h } = denormalizeBox(boxThen, orientation);
+  const isAsWide = Math.abs(text.w / fontSize / (w / sizeThen) - 1) < 0.05;
+  const grown = text.h / fontSize - h / sizeThen;
+  // Letters have whole sizes, so a height is never exact.
+  return isAsWide && Math.abs(grown) > 0.5 ? grown : 0;
+};
+
 const boxesOf = (layers: readonly CanvasSource[], orientation: Orientation): BoxMap =>
   Object.fromEntries(layers.map((layer) => [layer.id, normalizeBox(layer, orientation)]));
 
@@ -110,7 +136,7 @@ const layoutOf = (composition: Composition, orientation: Orientation): Orientati
   remotes: boxesOf(composition.remoteSources, orientation),
   media: boxesOf(composition.mediaSources.filter(isSeen), orientation),
   webs: boxesOf(composition.webSources, orientation),
-  texts: boxesOf(composition.textSources, orientation),
+  texts: boxesOf(composition.textSources.map(lowered), orientation),
   imageCrops: cropMap(composition.imageLayers),
   screenCrops: cropMap(composition.screenShares),
   cameraCrops: cropMap(composition.cameraSources),
@@ -174,11 +200,11 @@ export const turnComposition = <Canvas extends Composition>(
 
   const frame = designFrameFor(from);
   const plates = new Set(composition.textSources.map(({ id }) => plateOf(composition, id)?.id));
-  const layers = layersInOrder(composition, composition.mediaSources.filter(isSeen)).filter(
-    ({ visible }) => visible !== false,
-  );
+  const order = layersInOrder(composition, composition.mediaSources.filter(isSeen));
+  const isShown = ({ visible }: CanvasSource): boolean => visible !== false;
+  const layers = order.filter(isShown);
   const isBackground = ({ id }: CanvasSource): boolean =>
-    layers.findIndex((layer) => layer.id === id) < layers.length - 1;
+    order.slice(order.findIndex((layer) => layer.id === id) + 1).some(isShown);
 
   const { images, screens, cameras, remotes, media, webs, texts } = saved;
   const remembered = { ...images, ...screens, ...cameras, ...remotes, ...media, ...webs, ...texts };
@@ -228,12 +254,24 @@ export const turnComposition = <Canvas extends Composition>(
     const h = text.h * scale;
     return { x: turned.x + across * turned.w - w / 2, y: turned.y + down * turned.h - h / 2, w, h };
   };
+  const recallText = (text: TextSource, remembered: Box, fontSize: number): ReturnType<typeof textBoxOfHeight> => {
+    const box = recallBox(remembered, to, text.rotation);
+    const grown = linesSince(layouts[from], text, from) * fontSize;
+    // The first line alone fits into the frame, so it is where the operator put it.
+    const { y: first } = recallBox({ ...remembered, h: 0 }, to);
+    const isRaised = !text.rotation && first > box.y && !offFrameEdge(box, designFrameFor(to));
+    if (!grown && !isRaised) return box;
+    const raisedFrom = isRaised ? first : undefined;
+    return textBoxOfHeight({ ...box, rotation: text.rotation, raisedFrom }, box.h + grown, designFrameFor(to));
+  };
   /** The letters grow and shrink with the box, so that the lines break in the same places. */
-  const turnText = (text: TextSource): TextSource => {
+  const turnText = (raised: TextSource): TextSource => {
+    const text = lowered(raised);
     const remembered = saved.texts?.[text.id];
-    const turned = { ...text, ...(remembered ? recallBox(remembered, to, text.rotation) : placeOfText(text)) };
-    const fontSize = saved.textFontSizes?.[text.id] ?? rescaleFontSize(text.style.fontSize, text.h, turned.h);
-    return { ...turned, style: { ...text.style, fontSize } };
+    const size = saved.textFontSizes?.[text.id];
+    const place = remembered ? recallText(text, remembered, size ?? text.style.fontSize) : placeOfText(text);
+    const fontSize = size ?? rescaleFontSize(text.style.fontSize, text.h, place.h);
+    return { ...text, ...place, style: { ...text.style, fontSize } };
   };
 
   const turnOverlay = (key: OverlayKey): Box => {

@@ -128,7 +128,12 @@ export type WebSource = CanvasSource & {
   error?: string;
 };
 
-export type TextSource = CanvasSource & { content: string; style: TextStyle };
+export type TextSource = CanvasSource & {
+  content: string;
+  style: TextStyle;
+  /** Where the text stood before it moved up to stay in the frame. With fewer lines it returns there. */
+  raisedFrom?: number;
+};
 
 export type DrawingBrush = 'pen' | 'marker' | 'pencil';
 

@@ -26,14 +26,20 @@ export const defaultTextBox = (frameWidth: number, frameHeight: number): Box => 
   return { x: Math.round((frameWidth - w) / 2), y: Math.round(frameHeight * 0.66), w, h };
 };
 
+type TextPlace = Pick<TextSource, keyof Box | 'rotation' | 'raisedFrom'>;
+
 /**
- * The box of a text whose words need another height. Its first line stays where it is, unless the last one would leave
- * the frame: then the text moves up.
+ * The place of a text whose words need another height. Its first line stays where the operator put it, unless the last
+ * one would leave the frame: then the text moves up, for as long as it is so high.
  */
-export const textBoxOfHeight = (text: Pick<TextSource, keyof Box | 'rotation'>, h: number, frame: Size): Box => {
+export const textBoxOfHeight = (text: TextPlace, h: number, frame: Size): Box & Pick<TextSource, 'raisedFrom'> => {
+  const { raisedFrom } = text;
   const { box } = rotateCropAroundBox(text, { box: { ...boxOf(text), h } }, text.rotation);
-  const wasInFrame = text.y + text.h <= frame.height;
-  return text.rotation || !wasInFrame ? box : { ...box, y: Math.min(box.y, Math.max(0, frame.height - h)) };
+  const wasInFrame = raisedFrom !== undefined || text.y + text.h <= frame.height;
+  if (text.rotation || !wasInFrame) return { ...box, raisedFrom: undefined };
+  const first = raisedFrom ?? text.y;
+  const y = Math.min(first, Math.max(0, frame.height - h));
+  return { ...box, y, raisedFrom: y < first ? first : undefined };
 };
 
 type TextLook = Pick<TextSource, 'content' | 'style'>;

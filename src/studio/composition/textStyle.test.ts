@@ -63,9 +63,12 @@ test.each([
   ['keeps its first line if it is taller than the frame', { y: 356, h: 97 }, 700, 0],
   ['stays where there is room', { y: 100, h: 77 }, 231, 100],
   ['stays where it was put, half outside', { y: 500, h: 77 }, 154, 500],
-])('a text that gets more lines %s', (_what, before, h, y) => {
+])('a text that gets more lines %s, and returns with fewer', (_what, before, h, y) => {
   const text = { x: 183, w: 595, ...before };
-  expect(textBoxOfHeight(text, h, { width: 960, height: 540 })).toEqual({ x: 183, w: 595, y, h });
+  const frame = { width: 960, height: 540 };
+  const higher = textBoxOfHeight(text, h, frame);
+  expect(higher).toMatchObject({ x: 183, w: 595, y, h });
+  expect(textBoxOfHeight(higher, before.h, frame)).toEqual({ ...text, raisedFrom: undefined });
 });
 
 test('only an untouched text is dropped without asking', () => {

@@ -81,10 +81,17 @@ export const selectionTargetOf = (layer: ShownLayer, actions: BoxActions): Selec
       };
     case 'text': {
       const { style } = layer.source;
+      /** What the operator moves up or down, or resizes, no longer returns to an earlier place. */
+      const arranged = (change: LayerPreview): LayerPreview => {
+        const place = { y, w, h, ...change };
+        const isSame = place.y === y && place.w === w && place.h === h;
+        return isSame ? change : { ...change, raisedFrom: undefined };
+      };
       return {
         box: { x, y, w, h, rotation },
         locked,
-        ...writing(actions.previewTextSourceBox, actions.updateTextSourceBox),
+        preview: (change) => actions.previewTextSourceBox(id, arranged(change)),
+        commit: (change) => actions.updateTextSourceBox(id, arranged(change)),
         resizedWith: (box) => ({ style: { ...style, fontSize: rescaleFontSize(style.fontSize, h, box.h) } }),
         aspect: 0,
         minSize: { width: 48, height: 24 },

@@ -1,11 +1,10 @@
-import { type Box, clamp, designFrameFor, fitBoxToPicture, type Orientation } from '../composition';
+import { type Box, designFrameFor, type Orientation } from '../composition';
 import { overlapArea } from './remoteLayers';
 
 /** A new tile gets this fraction of the frame's width and height. */
 const TILE_FRACTION = 0.48;
 /** The distance between new tiles and the edge of the frame. */
 const MARGIN = 34;
-const LEAST_SIDE = 32;
 
 const hashOf = (text: string): number => {
   let hash = 0x811c9dc5;
@@ -31,38 +30,20 @@ const shuffled = <Item>(items: readonly Item[], draw: () => number): Item[] => {
 };
 
 const startsAlong = (length: number, side: number): number[] => {
-  const count = Math.max(3, Math.floor((length - 2 * MARGIN) / Math.max(1, side)));
+  const count = Math.max(3, Math.floor((length - 2 * MARGIN) / side));
   return Array.from({ length: count }, (_, index) => MARGIN + ((length - side - 2 * MARGIN) * index) / (count - 1));
 };
 
 /**
  * Finds the place that covers other tiles the least. The `seed` makes it the same in every Studio with the same canvas.
+ * Everybody gets a tile of the same shape, whatever the shape of their picture, which may change.
  */
-export const placeRemoteTile = (
-  orientation: Orientation,
-  aspect: number | undefined,
-  occupied: readonly Box[],
-  seed: string,
-): Box => {
+export const placeRemoteTile = (orientation: Orientation, occupied: readonly Box[], seed: string): Box => {
   const frame = designFrameFor(orientation);
-  const room = {
-    x: 0,
-    y: 0,
-    w: Math.round(frame.width * TILE_FRACTION),
-    h: Math.round(frame.height * TILE_FRACTION),
-  };
-  const { w: fittedWidth, h: fittedHeight } = aspect
-    ? fitBoxToPicture(room, { width: aspect * room.h, height: room.h })
-    : room;
-  const w = clamp(fittedWidth, LEAST_SIDE, frame.width);
-  const h = clamp(fittedHeight, LEAST_SIDE, frame.height);
+  const w = Math.round(frame.width * TILE_FRACTION);
+  const h = Math.round(frame.height * TILE_FRACTION);
   const places = startsAlong(frame.height, h).flatMap((y) =>
-    startsAlong(frame.width, w).map((x) => ({
-      x: Math.round(clamp(x, 0, frame.width - w)),
-      y: Math.round(clamp(y, 0, frame.height - h)),
-      w,
-      h,
-    })),
+    startsAlong(frame.width, w).map((x) => ({ x: Math.round(x), y: Math.round(y), w, h })),
   );
   const covered = (box: Box) => occupied.reduce((sum, other) => sum + overlapArea(box, other), 0);
   // The corners come first: a guest in the middle leaves no room for three others.

@@ -1,5 +1,5 @@
 import { createStore } from '../../store';
-import type { Composition, OverlayKey, SourceBox, TextStyle } from '../composition';
+import type { Composition, OverlayKey, SourceBox, TextSource } from '../composition';
 import type { SourceFilter } from '../filters';
 import { changeLayer, type LayerList } from './layerLists';
 
@@ -13,7 +13,7 @@ export const parseSelectionKey = (key: string | null): { kind: string; id: strin
   return key && colon > 0 ? { kind: key.slice(0, colon), id: key.slice(colon + 1) } : undefined;
 };
 
-export type LayerPreview = Partial<SourceBox> & { style?: TextStyle; filters?: SourceFilter[] };
+export type LayerPreview = Partial<SourceBox & Pick<TextSource, 'style' | 'raisedFrom'>> & { filters?: SourceFilter[] };
 export type LayerPreviews = Readonly<Partial<Record<SelectionKey, LayerPreview>>>;
 
 const LIST_OF_KIND = {

@@ -44,8 +44,6 @@ export const createImageLayers = (store: Store<StudioState>) => ({
       const added = { ...state, imageLayers: [...state.imageLayers, layer] };
       return withCustomImage(withLayerInFront(added, layer.id), asset);
     }),
-  bringImageLayerToFront: (id: string) =>
-    store.update((state) => (state.imageLayers.some((layer) => layer.id === id) ? withLayerInFront(state, id) : state)),
   toggleImageLayer: (id: string) =>
     store.update((state) =>
       changeLayer(state, 'imageLayers', id, (layer) =>

@@ -65,7 +65,7 @@ export const ImageLayer = ({ layer }: { layer: ShownLayer<'image'> }) => {
   useReportedSize(key, size);
 
   return (
-    <LayerBox layer={layer} onDoubleClick={() => actions.bringImageLayerToFront(source.id)}>
+    <LayerBox layer={layer}>
       {hasFailed ? (
         <LayerNotice icon={ImageOff} title={source.name} text="This picture cannot be loaded." isAlert />
       ) : (

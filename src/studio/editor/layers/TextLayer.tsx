@@ -1,5 +1,5 @@
-import { useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
-import { type Box, intersectBoxes, textBoxOfHeight } from '../../composition';
+import { useCallback, useEffect, useEffectEvent, useMemo, useState } from 'react';
+import { intersectBoxes, textBoxOfHeight } from '../../composition';
 import {
   type DrawingContext,
   drawTextSource,
@@ -56,13 +56,8 @@ export const TextLayer = ({ layer }: { layer: ShownLayer<'text'> }) => {
   );
 
   const needed = measured?.by === draw ? measured.height : h;
-  /** Where a text stood before it moved up for more lines. With fewer lines it returns there. */
-  const raised = useRef<{ from: Pick<Box, 'y' | 'h'>; toY: number }>(undefined);
   const fitHeight = useEffectEvent((height: number) => {
-    const { from, toY } = raised.current ?? {};
-    const before = !rotation && y === toY ? { ...source, ...from } : source;
-    const box = textBoxOfHeight(before, height, frame);
-    if (!rotation && box.y < before.y) raised.current = { from: { y: before.y, h: before.h }, toY: box.y };
+    const box = textBoxOfHeight(source, height, frame);
     // While a slider of the text's dialog is held, the style is a preview, and so is the height that follows from it.
     if (source === layer.source) updateTextSourceBox(id, box);
     else previewTextSourceBox(id, box);

@@ -4,7 +4,6 @@ import {
   fitToPicture,
   orderWithGuests,
   type RemoteSource,
-  ratioOf,
 } from '../../composition';
 import {
   guestNameOf,
@@ -78,10 +77,8 @@ const occupiedOn = ({ remoteSources, cameraSources, imageLayers }: Composition, 
 export const withLayerFor = <Each extends Composition>(canvas: Each, relay: RelayRecord, state: StudioState): Each => {
   if (canvas.remoteSources.some(isOf(relay.id))) return canvas;
   const id = remoteLayerId(relay.id);
-  const { videoWidth, videoHeight } = relay;
-  const seed = relay.contributionId || relay.id;
   const layer: RemoteSource = {
-    ...placeRemoteTile(canvas.orientation, ratioOf(videoWidth, videoHeight), occupiedOn(canvas, state), seed),
+    ...placeRemoteTile(canvas.orientation, occupiedOn(canvas, state), relay.contributionId || relay.id),
     id,
     mediaOwnerId: id,
     relayId: relay.id,
@@ -90,9 +87,9 @@ export const withLayerFor = <Each extends Composition>(canvas: Each, relay: Rela
     visible: comesWithSharer(relay, state),
     enabled: true,
     ...beforeFirstTile(state),
-    ...(videoWidth && videoHeight && { videoWidth, videoHeight }),
   };
-  return { ...canvas, remoteSources: [...canvas.remoteSources, layer] };
+  const fitted = fitToPicture(layer, pictureSizeOf(relay), canvas.orientation);
+  return { ...canvas, remoteSources: [...canvas.remoteSources, fitted] };
 };
 
 /** Lists every guest on the open canvas, and fits their tiles to their pictures. */

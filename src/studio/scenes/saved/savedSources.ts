@@ -55,6 +55,7 @@ const LAYER = {
   height: 0,
   videoWidth: 0,
   videoHeight: 0,
+  raisedFrom: 0,
   videoAspectRatio: '',
 };
 const USUAL_BOX = { x: 0, y: 0, w: 320, h: 180 };

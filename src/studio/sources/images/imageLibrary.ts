@@ -18,7 +18,6 @@ export type ImageOperations = {
   addImageLayer: (url: string, name: string, extra: Partial<ImageLayer>) => void;
   toggleImageLayer: (id: string) => void;
   toggleImageLayerVisibility: (id: string) => void;
-  bringImageLayerToFront: (id: string) => void;
   removeImageLayer: (id: string) => void;
 };
 
@@ -139,10 +138,10 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...
       });
   };
 
-  const bringForward = ({ id, enabled, visible }: ImageLayer) => {
+  /** The picture stays where it stands among the other layers, as with its eye button. */
+  const show = ({ id, enabled, visible }: ImageLayer) => {
     if (enabled === false) layers.toggleImageLayer(id);
     else if (visible === false) layers.toggleImageLayerVisibility(id);
-    layers.bringImageLayerToFront(id);
   };
 
   const pickImage = async ({ layerId, picture, name, filePath }: ImageItem) => {
@@ -155,7 +154,7 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...
       return;
     }
     if (!layer) return place(picture, name, filePath);
-    bringForward(layer);
+    show(layer);
     close();
   };
 

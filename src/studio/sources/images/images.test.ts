@@ -69,14 +69,14 @@ test.each([
 });
 
 test.each([{ enabled: false, visible: false }, { visible: false }, {}])(
-  'a pick shows a layer with %j, in front',
+  'a pick shows a layer with %j where it stands',
   (flags) => {
     const studio = libraryWith();
     studio.addImageLayer('data:a', 'Picked', flags);
     studio.addTextSource();
     studio.pickImage(studio.items()[0] as ImageItem);
     const state = studio.store.getState();
-    expect(state.imageLayers).toMatchObject([{ enabled: true, visible: true, id: orderedLayerIds(state).at(-1) }]);
+    expect(state.imageLayers).toMatchObject([{ enabled: true, visible: true, id: orderedLayerIds(state)[0] }]);
   },
 );
 
