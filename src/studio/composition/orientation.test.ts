@@ -269,6 +269,17 @@ test('in a conversation each name stays with its person, and the logo in its cor
   expect(turn(named, 'portrait', wide.aspectLayouts).middles).toEqual([onAna, onBo]);
 });
 
+test('a guest who is away for now keeps their half of the frame in the other format', () => {
+  const half = { y: 0, w: 480, h: 540, crop: { x: 0.25, y: 0, w: 0.5, h: 1 }, videoWidth: 1280, videoHeight: 720 };
+  const here = { ...half, id: 'ana', name: 'Ana', x: 0, visible: true };
+  const away = { ...half, id: 'ben', name: 'Ben', x: 480, visible: false, awaits: 'guest' as const };
+  const { composition } = turnComposition({ ...blank, remoteSources: [here, away] }, emptyAspectLayouts(), 'portrait');
+  expect(composition.remoteSources).toMatchObject([
+    { x: 0, y: 0, w: 540, h: 480 },
+    { x: 0, y: 480, w: 540, h: 480 },
+  ]);
+});
+
 test('a phone that was turned between the formats fits its picture when its place comes back', () => {
   const guest = { id: 'ana', name: 'Ana', x: 100, y: 100, w: 480, h: 270, videoWidth: 1280, videoHeight: 720 };
   const portrait = turnComposition({ ...blank, remoteSources: [guest] }, emptyAspectLayouts(), 'portrait');
