@@ -102,7 +102,7 @@ test.each([
   expect([notice, tried]).toEqual([{ title, text, acceptText: 'Close' }, names]);
 });
 
-test('the row of a speaker who has left differs from that of one who is here', () => {
+test('the row of a speaker who has left differs from that of one who is here, perhaps under another name', () => {
   const layer = { ...box, visible: false };
   const canvas = canvasWith({
     remoteSources: [
@@ -110,11 +110,11 @@ test('the row of a speaker who has left differs from that of one who is here', (
       { ...layer, id: 'ben', name: 'Ben', relayId: 'b', mediaOwnerId: 'ben' },
     ],
   });
-  const here = { id: 'b', contributionId: 'b', admissionStatus: 'approved' } as RelayRecord;
+  const here = { id: 'b', contributionId: 'b', name: 'Ben Ode', admissionStatus: 'approved' } as RelayRecord;
   const rows = listSourceRows(canvas.store.getState(), {} as RowActions, [here]);
   expect(Object.fromEntries(rows.map(({ name, detail }) => [name, detail]))).toEqual({
     Ana: 'Remote contribution · not here',
-    Ben: 'Remote contribution',
+    'Ben Ode': 'Remote contribution',
   });
 });
 

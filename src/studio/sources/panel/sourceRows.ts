@@ -306,8 +306,11 @@ const guestRow = (
   guest: RemoteSource,
   { canvas, guests, guestLayers }: RowActions,
   relays: readonly RelayRecord[],
+  layers: readonly RemoteSource[],
 ): SourceRowModel => {
   const { id, relayId = '' } = guest;
+  const relay = relays.find((one) => one.id === relayId);
+  const isOnly = layers.filter((layer) => layer.relayId === relayId).length === 1;
   const encoder = findRtmpInput(relays);
   const isEncoder = relayId !== '' && relayId === encoder?.id;
   const hasOthers = () => guestLayers().some((other) => other.relayId === relayId && other.id !== id);
@@ -315,7 +318,9 @@ const guestRow = (
     ...rowOf('remote', guest),
     ...(isEncoder
       ? { icon: Cable, ...describeEncoder(encoder) }
-      : { icon: UserRound, ...describeGuest(relays.find((relay) => relay.id === relayId)), relayId }),
+      : { icon: UserRound, ...describeGuest(relay), relayId }),
+    // A guest may come back under another name.
+    ...(relay && !isEncoder && isOnly && { name: guestNameOf(relay) || guest.name }),
     toggle: () => void guests.toggleRemoteSource(id),
     rename: (name) => {
       canvas.updateRemoteSourceBox(id, { name });
@@ -387,7 +392,7 @@ export const listSourceRows = (
     ...layers.webSources.map((page) => webRow(page, actions)),
     ...layers.mediaSources.map((clip) => mediaRow(clip, actions)),
     ...layers.textSources.map((text) => textRow(text, actions)),
-    ...layers.remoteSources.map((guest) => guestRow(guest, actions, relays)),
+    ...layers.remoteSources.map((guest) => guestRow(guest, actions, relays, layers.remoteSources)),
     ...layers.imageLayers.map((image) => imageRow(image, actions)),
   ];
   const order = orderedLayerIds(layers);
