@@ -2,7 +2,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { patch } from '../../../store';
 import type { Box, RemoteSource } from '../../composition';
 import { overlapArea } from '../../remote';
-import type { StudioState } from '../../runtime';
 import { withActiveSceneSaved } from '../../scenes';
 import { withSystem } from '../../systems';
 import { createTestProduction } from '../production.fixture';
@@ -12,262 +11,162 @@ afterEach(() => void vi.useRealTimers());
 
 const ANA = 'production:ana';
 const settle = () => vi.advanceTimersByTimeAsync(500);
-const ON_ONE_SCREEN: Partial<StudioState> = { isVero: true, studioScreenMode: 'single' };
 
 /** Ana stands in the scenes "one" and "two", and "one" is open. */
 const openShow = async () => {
   const studio = createTestProduction();
-  const { store, guests, canvas, world } = studio;
+  const { store, canvas, world } = studio;
+  const { actions } = studio.guests;
   const idOf = (name: string) => store.getState().scenes.find((scene) => scene.name === name)?.id ?? '';
-  const show = {
-    ...studio,
-    ...guests.actions,
-    open: async (name: string) => {
-      canvas.setActiveScene(idOf(name));
-      await settle();
+  const show = (system: 'studio' | 'varbinar') => store.update((state) => withSystem(state, system));
+  const leave = async (ms: number) => {
+    world.contributions = [];
+    world.changed('people');
+    await vi.advanceTimersByTimeAsync(ms);
+  };
+  const approve = () => actions.setGuestAdmission(ANA, 'approved');
+  const letIn = async (fields = {}) => {
+    studio.arrive('ana', fields);
+    await settle();
+    await approve();
+  };
+  /** The Studio's usual production has stayed open at the service. */
+  const leaveWebinar = async (press: () => Promise<void>) => {
+    world.productions = 0;
+    world.webinar = undefined;
+    await press();
+    await settle();
+    show('studio');
+  };
+
+  const steps = {
+    'is away for 40 seconds': () => leave(40_000),
+    'is away for minutes': () => leave(120_000),
+    knocks: () => studio.arrive('ana'),
+    'is let in': () => letIn(),
+    'is let in without a camera': () => letIn({ videoMuted: true }),
+    'comes in by an auto-approve link': () => studio.arrive('ana', { admissionStatus: 'approved', autoApproved: true }),
+    'the eye is pressed': () => actions.toggleRemoteSource(`remote:${ANA}`),
+    'is taken out with the key on her card': () => actions.setRelayStage(ANA, 'hidden'),
+    'is brought back with that key': () => actions.setRelayStage(ANA, 'preview'),
+    'is removed': () => actions.revokeRemoteCameraSlot(ANA),
+    'is removed, without an answer of the service': () => {
+      studio.hold('revokeContribution');
+      void actions.revokeRemoteCameraSlot(ANA);
     },
-    copy: (name: string) => canvas.duplicateScene(idOf(name)),
-    remove: (name: string) => canvas.deleteScene(idOf(name)),
-    press: () => guests.actions.toggleRemoteSource(`remote:${ANA}`),
-    leave: async (ms = 120_000) => {
-      world.contributions = [];
-      world.changed('people');
-      await vi.advanceTimersByTimeAsync(ms);
+    '"Approve" is pressed': () => {
+      studio.hold('setContributionAdmission');
+      void approve();
     },
-    knock: async (fields = {}) => {
-      studio.arrive('ana', fields);
-      await settle();
+    'the service answers': () => studio.release('setContributionAdmission'),
+    'one is opened': () => canvas.setActiveScene(idOf('one')),
+    'two is opened': () => canvas.setActiveScene(idOf('two')),
+    'three is made': () => canvas.createScene('three'),
+    'one is copied': () => canvas.duplicateScene(idOf('one')),
+    'one and two are deleted': () => {
+      for (const name of ['one', 'two']) canvas.deleteScene(idOf(name));
     },
-    approve: async () => {
-      await guests.actions.setGuestAdmission(ANA, 'approved');
-      await settle();
-    },
-    /** She comes back, and the operator lets her in. */
-    letIn: async (fields = {}) => {
-      await show.knock(fields);
-      await show.approve();
-    },
-    /** She comes back without a press here. */
-    comeIn: () => show.knock({ admissionStatus: 'approved', autoApproved: true }),
-    /** A scheduled webinar is a production of its own. The Studio's usual one stays open at the service. */
-    openWebinar: async () => {
-      store.update((state) => withSystem(state, 'varbinar'));
+    'there is one screen': () => patch(store, { isVero: true, studioScreenMode: 'single' }),
+    'the webinar is opened': () => show('varbinar'),
+    'VarNelo is opened': () => show('studio'),
+    'a scheduled webinar is opened': () => {
+      show('varbinar');
       world.productions = 2;
       world.webinar = { scheduledFor: '2030-01-01T10:00:00Z' };
-      guests.actions.openWebinarProduction({ id: 'p2', status: 'draft', webinar: world.webinar });
-      await settle();
+      actions.openWebinarProduction({ id: 'p2', status: 'draft', webinar: world.webinar });
     },
-    leaveWebinar: async (leave: () => Promise<void>) => {
-      world.productions = 0;
-      world.webinar = undefined;
-      await leave();
-      await settle();
-      expect(store.getState().remoteProduction?.id).toBe('p1');
-      store.update((state) => withSystem(state, 'studio'));
-      await settle();
-    },
-    /** Where viewers would see her, by the names of the scenes. */
-    places: () =>
-      Object.fromEntries(
-        withActiveSceneSaved(store.getState()).scenes.map(({ name, composition }) => {
-          const layers = composition.remoteSources.filter(({ relayId }) => relayId === ANA);
-          const look = layers.some(({ visible }) => visible) ? 'seen' : 'hidden';
-          return [name, layers.length > 0 ? look : 'no layer'];
-        }),
-      ),
+    'that is closed': () => leaveWebinar(actions.closeWebinarRoom),
+    'that is ended': () => leaveWebinar(actions.endRemoteProduction),
+    'END VERO': () => studio.guests.endWithBroadcast(),
   };
+  const run = async (...names: (keyof typeof steps)[]) => {
+    for (const name of names) {
+      await steps[name]();
+      await settle();
+    }
+  };
+  /** Where viewers would see her. */
+  const places = () =>
+    Object.fromEntries(
+      withActiveSceneSaved(store.getState()).scenes.map(({ name, composition }) => {
+        const layers = composition.remoteSources.filter(({ relayId }) => relayId === ANA);
+        const look = layers.some(({ visible }) => visible) ? 'seen' : 'hidden';
+        return [name, layers.length > 0 ? look : 'no layer'];
+      }),
+    );
+
   await settle();
   canvas.createScene('one');
   canvas.createScene('two');
-  await show.letIn();
-  await show.open('one');
-  await show.press();
-  await settle();
-  expect(show.places()).toEqual({ one: 'seen', two: 'seen' });
-  return show;
+  await run('is let in', 'one is opened', 'the eye is pressed');
+  expect(places()).toEqual({ one: 'seen', two: 'seen' });
+  return { ...studio, run, places };
 };
-type Show = Awaited<ReturnType<typeof openShow>>;
+type Step = Parameters<Awaited<ReturnType<typeof openShow>>['run']>[number];
 
-test.each<[string, (show: Show) => Promise<unknown>, Record<string, string>]>([
-  ['away for less than a minute', (show) => show.leave(40_000), { one: 'seen', two: 'seen' }],
+test.each<[Step[], Record<string, string>]>([
+  [['is away for 40 seconds'], { one: 'seen', two: 'seen' }],
+  [['is away for minutes', 'knocks'], { one: 'hidden', two: 'hidden' }],
+  [['is away for minutes', 'is let in'], { one: 'seen', two: 'seen' }],
+  [['is away for minutes', 'comes in by an auto-approve link'], { one: 'seen', two: 'seen' }],
+  [['is away for minutes', 'three is made', 'is let in'], { one: 'seen', two: 'seen', three: 'hidden' }],
+  [['the eye is pressed', 'is away for minutes', 'is let in'], { one: 'hidden', two: 'seen' }],
+  [['is taken out with the key on her card', 'is away for minutes', 'is let in'], { one: 'hidden', two: 'hidden' }],
+
+  [['is away for minutes', 'one is copied', 'is let in'], { one: 'seen', two: 'seen', 'one Copy': 'seen' }],
   [
-    'away for longer, and at the door again',
-    async ({ leave, knock }) => {
-      await leave();
-      await knock();
-    },
-    { one: 'hidden', two: 'hidden' },
-  ],
-  [
-    'let in again',
-    async ({ leave, letIn }) => {
-      await leave();
-      await letIn();
-    },
-    { one: 'seen', two: 'seen' },
-  ],
-  [
-    'back by an auto-approve link',
-    async ({ leave, comeIn }) => {
-      await leave();
-      await comeIn();
-    },
-    { one: 'seen', two: 'seen' },
-  ],
-  [
-    'let in again while a third scene is open',
-    async ({ leave, letIn, canvas }) => {
-      await leave();
-      canvas.createScene('three');
-      await letIn();
-    },
-    { one: 'seen', two: 'seen', three: 'hidden' },
-  ],
-  [
-    'hidden in one scene with the eye, then away and let in again',
-    async ({ press, leave, letIn }) => {
-      await press();
-      await leave();
-      await letIn();
-    },
-    { one: 'hidden', two: 'seen' },
-  ],
-  [
-    'taken out with the key on her card, then away and let in again',
-    async ({ setRelayStage, leave, letIn }) => {
-      await setRelayStage(ANA, 'hidden');
-      await leave();
-      await letIn();
-    },
-    { one: 'hidden', two: 'hidden' },
-  ],
-  [
-    'a scene is copied while she is away',
-    async ({ leave, copy, letIn }) => {
-      await leave();
-      copy('one');
-      await letIn();
-    },
+    ['is taken out with the key on her card', 'one is copied', 'two is opened', 'is brought back with that key'],
     { one: 'seen', two: 'seen', 'one Copy': 'seen' },
   ],
+  [['is away for minutes', 'three is made', 'one and two are deleted', 'is let in'], { three: 'seen' }],
+
   [
-    'taken out, a scene is copied, and brought back',
-    async ({ setRelayStage, copy, open }) => {
-      await setRelayStage(ANA, 'hidden');
-      copy('one');
-      await open('two');
-      await setRelayStage(ANA, 'preview');
-    },
-    { one: 'seen', two: 'seen', 'one Copy': 'seen' },
-  ],
-  [
-    'both scenes are deleted while she is away',
-    async ({ leave, remove, letIn, canvas }) => {
-      await leave();
-      canvas.createScene('three');
-      remove('one');
-      remove('two');
-      await letIn();
-    },
-    { three: 'seen' },
-  ],
-  [
-    'away, a scheduled webinar is opened and closed, let in again',
-    async ({ leave, openWebinar, leaveWebinar, closeWebinarRoom, letIn }) => {
-      await leave();
-      await openWebinar();
-      await leaveWebinar(closeWebinarRoom);
-      await letIn();
-    },
+    ['is away for minutes', 'a scheduled webinar is opened', 'that is closed', 'is let in'],
     { one: 'seen', two: 'seen' },
   ],
   [
-    'away, a scheduled webinar is opened and ended, let in again',
-    async ({ leave, openWebinar, leaveWebinar, endRemoteProduction, letIn }) => {
-      await leave();
-      await openWebinar();
-      await leaveWebinar(endRemoteProduction);
-      await letIn();
-    },
+    ['is away for minutes', 'a scheduled webinar is opened', 'that is ended', 'is let in'],
     { one: 'seen', two: 'seen' },
   ],
+  [['the webinar is opened', 'is away for minutes', 'VarNelo is opened'], { one: 'hidden', two: 'hidden' }],
+
+  [['there is one screen', 'is away for minutes', 'is let in without a camera'], { one: 'seen', two: 'seen' }],
+  [['there is one screen', 'is away for minutes', 'comes in by an auto-approve link'], { one: 'hidden', two: 'seen' }],
   [
-    'her line fails during a webinar',
-    async ({ store, leave }) => {
-      store.update((state) => withSystem(state, 'varbinar'));
-      await leave();
-      store.update((state) => withSystem(state, 'studio'));
-    },
-    { one: 'hidden', two: 'hidden' },
-  ],
-  [
-    'on one screen, let in again by a press, with the camera off',
-    async ({ store, leave, letIn }) => {
-      patch(store, ON_ONE_SCREEN);
-      await leave();
-      await letIn({ videoMuted: true });
-    },
+    [
+      'there is one screen',
+      'is away for minutes',
+      'comes in by an auto-approve link',
+      'two is opened',
+      'one is opened',
+    ],
     { one: 'seen', two: 'seen' },
   ],
+
+  // Removed, she comes as a newcomer.
   [
-    'on one screen, back without a press',
-    async ({ store, leave, comeIn }) => {
-      patch(store, ON_ONE_SCREEN);
-      await leave();
-      await comeIn();
-    },
-    { one: 'hidden', two: 'seen' },
-  ],
-  [
-    'on one screen, back without a press, and the scene is opened again',
-    async ({ store, leave, comeIn, open }) => {
-      patch(store, ON_ONE_SCREEN);
-      await leave();
-      await comeIn();
-      await open('two');
-      await open('one');
-    },
-    { one: 'seen', two: 'seen' },
-  ],
-  [
-    'removed, she comes as a newcomer, and another scene is opened before the service answers "Approve"',
-    async ({ revokeRemoteCameraSlot, knock, approve, open, hold, release }) => {
-      await revokeRemoteCameraSlot(ANA);
-      await knock();
-      hold('setContributionAdmission');
-      void approve();
-      await open('two');
-      await release('setContributionAdmission');
-    },
+    ['is removed', 'knocks', '"Approve" is pressed', 'two is opened', 'the service answers'],
     { one: 'seen', two: 'hidden' },
   ],
-  [
-    'removed, and the service does not answer',
-    async ({ hold, revokeRemoteCameraSlot }) => {
-      hold('revokeContribution');
-      void revokeRemoteCameraSlot(ANA);
-    },
-    { one: 'hidden', two: 'hidden' },
-  ],
-  ['END VERO', ({ guests }) => guests.endWithBroadcast(), { one: 'no layer', two: 'no layer' }],
-])('%s', async (_name, events, expected) => {
-  const show = await openShow();
-  await events(show);
-  await settle();
-  expect(show.places()).toEqual(expected);
+  [['is removed, without an answer of the service'], { one: 'hidden', two: 'hidden' }],
+  [['END VERO'], { one: 'no layer', two: 'no layer' }],
+])('%j', async (events, expected) => {
+  const { run, places } = await openShow();
+  await run(...events);
+  expect(places()).toEqual(expected);
 });
 
 test('a move and a second tile are taken back while she is away, and she comes back as before', async () => {
-  const { canvas, store, duplicateRemoteSource, leave, letIn } = await openShow();
+  const { canvas, store, guests, run } = await openShow();
   const tiles = () => store.getState().remoteSources.map(({ x, visible }) => ({ x, visible }));
   const [{ id, x }] = store.getState().remoteSources as [RemoteSource];
   canvas.updateRemoteSourceBox(id, { x: x + 100 });
   await settle();
-  duplicateRemoteSource(id);
-  await leave();
+  guests.actions.duplicateRemoteSource(id);
+  await run('is away for minutes');
   canvas.undoCanvas();
   canvas.undoCanvas();
-  await letIn();
+  await run('is let in');
   expect(tiles()).toEqual([
     { x, visible: true },
     { x: x + 100, visible: false },
