@@ -153,9 +153,10 @@ export const createStages = (given: Given) => {
 
   const enter = (relay: RelayRecord) => {
     const entry = entering.get(relay.id);
+    if (!entry) return;
     const kind = entryOf(store.getState(), relay.id);
     // A newcomer waits until their camera is on: an empty tile helps nobody.
-    if (!entry || (kind === 'new' && relay.contributorVideoMuted && !relay.webinarRole)) return;
+    if (kind === 'new' && relay.contributorVideoMuted && !relay.webinarRole) return;
     const { sceneId, system, letInAt, isUnseen } = entry;
     // The canvas now shows the other system (Studio or webinar).
     if (store.getState().system !== system) return;
@@ -268,12 +269,14 @@ export const createStages = (given: Given) => {
         remoteSources: state.remoteSources.map((one) => (one.id === layerId ? { ...one, visible } : one)),
       }));
     if (!relay) {
+      const { relayId = '' } = layer;
+      if (!visible) return toggle();
       // For a minute after their line has failed, they have their place.
-      if (!visible || list.findAbsent(layer.relayId ?? '')) {
-        if (visible) places.bringBack(layer.relayId ?? '');
+      if (list.findAbsent(relayId)) {
+        places.bringBack(relayId);
         return toggle();
       }
-      const text = isScreenRelayId(layer.relayId ?? '')
+      const text = isScreenRelayId(relayId)
         ? 'It appears where it was when the guest shares a screen again.'
         : 'If they come back and you approve them, they appear where they were.';
       return notices.showNoticeModal({ title: `${layer.name} is not here`, text });
