@@ -23,7 +23,8 @@
  * - `browser`: a broadcast from an ordinary browser with its tab hidden for six minutes (`HIDDEN_MINUTES` shortens it),
  *   the same in the desktop Studio, and the cost of a full-screen monitor, a clip and a library of pictures.
  * - `clips`: two clips in the program, the start of a clip, picture and sound in a loop (`CLIP_MINUTES` shortens it),
- *   and the memory after a hundred starts.
+ *   the memory after a hundred starts, and the change from two screens to one with ten films. `two screens` measures only
+ *   this.
  * - `daw`: eight tracks of DAWs beside a broadcast for ten minutes (`SOAK_MINUTES` shortens it), and their delay.
  * - `encoder`: an outside encoder on Vero, and the delay of its picture and sound, even after 20 minutes with a clock
  *   that is too fast (`ENCODER_MINUTES` shortens this).

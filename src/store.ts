@@ -70,3 +70,40 @@ export const watchFields = <State extends object>(
     if (!isSame) changed(state);
   });
 };
+
+const haveSameFields = (one: object, other: object): boolean =>
+  Object.entries(one).every(([name, value]) => Object.is(value, (other as Record<string, unknown>)[name]));
+
+/**
+ * What follows from other stores. It is computed when somebody reads it after a change, so it is never old, whichever
+ * listener comes first. `given` lists what it depends on.
+ */
+export const derive = <Given extends object, Result>(
+  stores: readonly { subscribe: Readable<unknown>['subscribe'] }[],
+  given: () => Given,
+  compute: (given: Given) => Result,
+): Readable<Result> => {
+  let known = given();
+  let result = compute(known);
+  const getState = () => {
+    const now = given();
+    if (!haveSameFields(now, known)) result = compute(now);
+    known = now;
+    return result;
+  };
+  return {
+    getState,
+    subscribe: (listener) => {
+      let told = getState();
+      const look = () => {
+        const before = told;
+        told = getState();
+        if (!Object.is(told, before)) listener();
+      };
+      const stops = stores.map((store) => store.subscribe(look));
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
+  };
+};

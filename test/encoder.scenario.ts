@@ -21,10 +21,14 @@ test('an encoder is a source like any camera, and survives its own restart and t
       store.getState().remoteSources.find(({ videoWidth }) => videoWidth),
     ),
   );
-  const points = { middle: [x + w / 2, y + h / 2], edge: [x + 8, y + h / 2] } satisfies Record<
-    string,
-    [number, number]
-  >;
+  // An upright picture is in the same corner of the frame, and as high.
+  const uprightWidth = (h * 720) / 1280;
+  const uprightLeft = (x * (960 - uprightWidth)) / (960 - w);
+  const farSide = x + w / 2 < 480 ? x + w - 8 : x + 8;
+  const points = {
+    middle: [uprightLeft + uprightWidth / 2, y + h / 2],
+    edge: [farSide, y + h / 2],
+  } satisfies Record<string, [number, number]>;
   const program = await watchProgram(page, points);
   await program.until(({ edge: [red] }) => red > 200);
   const hall = await addRtmpServer(page, computer, 'Hall');

@@ -55,7 +55,8 @@ test('a guest goes to Vero like a camera, is muted once the service agrees, and 
   await program.until((frame) => isPicture(frame));
 
   // Anything that interrupts Talk gives the microphone back to the broadcast.
-  const isOnAir = () => runtime.evaluate(({ store }) => store.getState().channels.Mic?.sends?.includes('master'));
+  const isOnAir = () =>
+    runtime.evaluate(({ sound }) => sound.hearing.getState().channels.Mic?.sends.includes('master'));
   await page.getByRole('button', { name: 'Hold to talk to Backstage' }).hover();
   await page.mouse.down();
   await eventually(isOnAir, (isIt) => isIt === false);

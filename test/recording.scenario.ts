@@ -58,12 +58,14 @@ test('after a crash of the host or of the page, the Studio finishes the recordin
 
   const crashed = await record(page, computer);
   computer.signal(PAGES);
-  await expectFinished(crashed);
   const next = await studio.page();
-  await readFileNotice(next, 'Interrupted recording');
-  const goneOn = await recorded(recordingFolder(computer), 2);
+  const goneOn = await recorded(recordingFolder(computer), 2, crashed);
+  // Finishing the other one would disturb this recording.
+  expect(existsSync(crashed)).toBe(true);
   await recButton(next).click();
   await expectFinished(goneOn);
+  await expectFinished(crashed);
+  await readFileNotice(next, 'Interrupted recording');
   expect(filesIn(recordingFolder(computer))).toHaveLength(3);
 });
 
@@ -80,10 +82,12 @@ test("a recording outlives the browser's network process, and the folder that it
   const folder = recordingFolder(computer);
   renameSync(folder, `${folder} of today`);
   await page.getByText('Saved to:').waitFor();
-  const { text, file } = await readFileNotice(page, 'Recording stopped');
-  expect(text).toContain(`The recording has disappeared from ${folder}.`);
+  const { file } = await readFileNotice(page, 'Recording goes on in a new file');
   expect(probeFilm(file)).toMatchObject({ start: 0, streams: FINISHED });
   expect(probeFilm(file).seconds).toBeGreaterThan(5);
+  const rest = await recorded(folder, 2);
+  await recButton(page).click();
+  await expectFinished(rest);
 });
 
 test('signing out and quitting save the recording', async ({ computer }) => {
@@ -152,7 +156,7 @@ test('a read-only folder is refused; if a file cannot grow, the recording contin
   for (const file of [part, next]) await expectFinished(file);
 });
 
-test('a disk that hangs is reported, delays no other recording, and keeps its own when it answers again', async ({
+test('while a disk hangs, the recording goes on elsewhere; nothing is missing in the first file when it answers again', async ({
   computer,
   skip,
 }) => {
@@ -170,10 +174,12 @@ test('a disk that hangs is reported, delays no other recording, and keeps its ow
     const { page, record, surface } = await startWithFolders(computer);
     const part = await record(disk);
     execFileSync('fsfreeze', ['-f', disk]);
-    const { text } = await readFileNotice(page, 'Recording stopped', 'Got it');
+    await page.getByText('Recording goes on in a new file').waitFor();
+    const { text } = await readFileNotice(page, 'Recording in another folder', 'Got it');
     expect(text).toContain('The disk is too slow for the recording.');
+    await surface.getByText(recordingFolder(computer)).waitFor();
 
-    const other = await record(join(computer.home, 'Shows'));
+    const other = await recorded(recordingFolder(computer), 2);
     await surface.getByRole('button', { name: 'Stop and save recording' }).click();
     await expectFinished(other);
     execFileSync('fsfreeze', ['-u', disk]);

@@ -98,16 +98,17 @@ test.for(Object.keys(putOut) as (keyof typeof putOut)[])(
     await expectHeard('mic piano ada', 'mic piano ada', 'ada ben');
 
     await press(page, 'Hear Piano in your monitor');
-    await press(page, 'Piano: Broadcast - on air');
-    await expectHeard('mic ada', 'mic piano ada', 'piano ada ben');
-    await eventually(() => strip(page, 'Piano').getByRole('button', { name: 'Solo Piano' }).isDisabled());
-
     await press(page, 'Mute Mic');
     await page.getByRole('button', { name: 'Hold to talk to Backstage' }).hover();
     await page.mouse.down();
-    await expectHeard('ada', 'mic piano ada', 'piano ada ben');
+    await page.getByText('“Piano” is still heard.', { exact: true }).waitFor();
+    await expectHeard('piano ada', 'mic piano ada', 'piano ada ben');
     await page.mouse.up();
+
+    await press(page, 'Piano: Broadcast - on air');
+    await page.getByText('Your microphone is muted. Only your guests are heard.').waitFor();
     await expectHeard('ada', 'piano ada', 'piano ada ben');
+    await eventually(() => strip(page, 'Piano').getByRole('button', { name: 'Solo Piano' }).isDisabled());
   },
 );
 

@@ -15,9 +15,9 @@ export type RecordingDescription = {
 };
 
 export type RecordingRequest = { format?: string; fileName?: string; metadata?: RecordingDescription };
-/** `missing` is the chosen folder, if it is away and the recording is in Studio's own one. */
+/** `refused` is the chosen folder, if it cannot be used now and the recording is in Studio's own one. */
 export type RecordingStart =
-  { ok: true; filePath: string; startedAt: number; missing?: string } | (Failure & { needsFolder?: true });
+  { ok: true; filePath: string; startedAt: number; refused?: { folder: string; reason: string } } | Failure;
 
 export type FinishedRecording = {
   ok: true;
@@ -31,8 +31,12 @@ export type FinishedRecording = {
   /** The file was kept as recorded, because FFmpeg is missing. */
   directPublish?: true;
 };
-/** `recoverablePath` is the part file, which can be played as it is. */
-export type RecordingEnd = FinishedRecording | (Failure & { filePath?: string; recoverablePath?: string });
+/**
+ * `recoverablePath` is the part file, which can be played as it is. `isPostponed` means that only the disk stands in the
+ * way, so the file is finished later.
+ */
+export type RecordingEnd =
+  FinishedRecording | (Failure & { filePath?: string; recoverablePath?: string; isPostponed?: true });
 /** `earlier` holds the preceding files, each of which reached the largest size that its disk allows. */
 export type RecordingEnds = RecordingEnd & { earlier?: RecordingEnd[] };
 
@@ -59,17 +63,19 @@ export const fileStamp = (at: number): string => new Date(at).toISOString().repl
 export const recording = {
   domain: 'recording',
   members: {
+    /** The folder of the running recording, or else the chosen one. `getStorage` measures the same. */
     getFolder: call<undefined, { folder: string }>(),
     getStorage: call<undefined, RecordingStorage>(),
     chooseFolder: call<undefined, Result<{ folder: string }>>(),
-    /** Checks that a file can be written to the folder now. */
+    /** Checks that a recording can be written to the chosen folder now. */
     tryFolder: call(),
     start: call<RecordingRequest, RecordingStart>(),
     stop: call<{ startedAt?: number }, RecordingEnds>(),
+    /** Shows the part file if the finished one is not there yet. */
     reveal: call<{ filePath: string }, Result<{ filePath: string }>>(),
-    /** Answers immediately. A refusal says why the recording cannot continue. */
+    /** Answers immediately. A refusal says why the recording has to go on in another file. */
     append: call<Uint8Array>(),
-    /** Finishes the part files that were left by a quit, a crash or a full disk. */
+    /** Finishes the part files that were left by a quit, a crash or a disk, and whose disk is ready for it now. */
     finishInterrupted: call<undefined, RecordingEnd[]>(),
     /** The Studio is quitting. */
     onStopRequest: event<undefined>(),

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
@@ -169,6 +169,18 @@ describe('staying signed in', () => {
     const last = server.asked('POST auth/refresh').at(-1)?.body;
     expect(last?.refreshToken).toBe('second-credential');
     expect(last?.refreshRequestId).not.toBe(lost);
+  });
+
+  test('on a disk that takes nothing, the session is renewed again and again, each time with the newest credential', async () => {
+    const host = startHost();
+    await host.signIn(ines.email);
+    mkdirSync(join(folder, `auth-session.v1.${process.pid}.tmp`));
+    let issued = 0;
+    server.answers['POST auth/refresh'] = () => signedInAs(ines, `credential-${++issued}`);
+    for (const _ of ['evening', 'morning']) expect(await host.ask('auth:refresh-session')).toMatchObject({ ok: true });
+    const used = server.asked('POST auth/refresh').map(({ body }) => body.refreshToken);
+    expect(used).toEqual(['credential-of-ines', 'credential-1']);
+    expect(new Set(requestIds()).size).toBe(2);
   });
 
   test.each([

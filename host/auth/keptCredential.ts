@@ -35,16 +35,14 @@ export const createKeptCredential = ({ profileFolder, secrets, userApiStatus, lo
     return refreshToken;
   };
   /**
-   * Stores the id before it is used, so that a retry after a restart can name the same request. Without encryption,
-   * neither the credential nor the id is stored, and both are lost together.
+   * Stores the id before it is used, so that a retry after a restart can name the same request. If the disk takes
+   * nothing, the sign-in is renewed all the same: otherwise a full disk would keep the operator off the air.
    */
-  const prepareRequestId = (): boolean => {
-    if (refreshRequestId) return true;
-    const id = randomUUID();
-    const written = store.write(refreshToken, id);
-    if (!written.ok && !written.unavailable) return false;
-    refreshRequestId = id;
-    return true;
+  const prepareRequestId = (): string => {
+    refreshRequestId ||= randomUUID();
+    const written = store.write(refreshToken, refreshRequestId);
+    if (!written.ok && !written.unavailable) log.warn('auth', 'the id of the session refresh could not be stored');
+    return refreshRequestId;
   };
 
   secrets.opened.then((available) => {
@@ -67,10 +65,9 @@ export const createKeptCredential = ({ profileFolder, secrets, userApiStatus, lo
     isLocked: store.exists,
     renew: async () => {
       if (!getRefreshToken()) return undefined;
-      if (!prepareRequestId()) throw new Error('Could not securely prepare the session refresh.');
       return userApiStatus('auth/refresh', {
         method: 'POST',
-        body: { refreshToken, refreshRequestId, expoPushToken: '' },
+        body: { refreshToken, refreshRequestId: prepareRequestId(), expoPushToken: '' },
       });
     },
     forget: () => {

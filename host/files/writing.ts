@@ -19,6 +19,13 @@ const flushFolder = (folder: string): void => {
   }
 };
 
+/** Like `flushFolder`, without blocking the host. */
+export const flushFolderInBackground = async (folder: string): Promise<void> => {
+  const opened = await open(folder).catch(() => undefined);
+  await opened?.sync().catch(() => {});
+  await opened?.close();
+};
+
 /** The temporary name of a file until it is complete. */
 export const unfinishedFor = (file: string): string => `${file}.${process.pid}.tmp`;
 export const isUnfinished = (name: string): boolean => /\.\d+\.tmp$/.test(name);
@@ -56,9 +63,7 @@ export const writeFileInBackground = async (
     await rm(unfinished, { force: true });
     throw error;
   }
-  const folder = await open(dirname(file)).catch(() => undefined);
-  await folder?.sync().catch(() => {});
-  await folder?.close();
+  await flushFolderInBackground(dirname(file));
 };
 
 /** Returns a free name, so that no file is overwritten: "clip.mp4", then "clip-1.mp4", "clip-2.mp4" and so on. */

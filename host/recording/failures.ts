@@ -1,12 +1,9 @@
 import type { Failure } from '../../bridge/declaration';
 import { messageOf } from '../../bridge/reading';
-import { codeOf, fileFailure } from '../files/failures';
+import { fileFailure } from '../files/failures';
 import type { HostLog } from '../hostLog/hostLog';
 
 export type RecordingLog = Pick<HostLog, 'info' | 'warn' | 'error'>;
-
-/** True when no more data fits. The existing content of the file is not affected. */
-export const isFull = (error: unknown): boolean => ['ENOSPC', 'EDQUOT', 'EFBIG'].includes(codeOf(error));
 
 /** Wraps a handler so that its errors become answers. */
 export const answering =

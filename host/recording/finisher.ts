@@ -1,12 +1,16 @@
 import { stat } from 'node:fs/promises';
+import { basename, dirname } from 'node:path';
 import type { RecordingEnd } from '../../bridge/media/recording';
 import { messageOf } from '../../bridge/reading';
 import { reasonOf } from '../files/failures';
+import { flushFolderInBackground } from '../files/writing';
 import { discard, fileExists, recordingPartPath } from './fileNames';
-import { type Finalizing, finalizeMp4Recording, NO_ROOM } from './finalize/finalize';
+import { type Finalizing, finalizeMp4Recording } from './finalize/finalize';
 import { cutTornIndex, hasPicture } from './finalize/mp4Boxes';
 import { type Recorded, wallClockSeconds } from './finalize/remux';
 import type { Journal, Unfinished } from './journal';
+import { disappearedFrom } from './partFile';
+import { obstacleIn } from './recordingFolder';
 
 /**
  * After this many failures, a file is left alone and no longer mentioned. Before that, a retry can help, for example
@@ -21,11 +25,23 @@ const PICTURE_WITHIN_SECONDS = 5;
 
 type Given = Omit<Finalizing, 'stop'> & { journal: Journal; account: () => string | undefined };
 
-/** Finishes part files: those of recordings that have just stopped, and those that an earlier run left behind. */
+/** Why a file cannot be finished now, whatever it holds: its disk is away or takes nothing. Empty if it can be tried. */
+const obstacleTo = async (partPath: string): Promise<string> => {
+  const folder = dirname(partPath);
+  const part = await stat(partPath).catch(() => undefined);
+  // The finished file is a copy.
+  return part ? obstacleIn({ path: folder, mayBeMade: false }, part.size) : disappearedFrom(folder);
+};
+
+/** Finishes part files: those of recordings that have just stopped, and those that were left behind. */
 export const createFinisher = ({ journal, account, findMediaTools, log }: Given) => {
   const quitting = new AbortController();
   /** The final paths of files that this run is recording or finishing. They are not leftovers. */
   const inHand = new Set<string>();
+  /** What stood in the way when this run last failed to finish a file; empty if the file itself is at fault. */
+  const told = new Map<string, string>();
+  /** Each operator has to be told. */
+  const toldKey = (filePath: string) => `${account()} ${filePath}`;
 
   const mend = async ({ partPath, format }: Recorded) => {
     if (format === 'mp4') await cutTornIndex(partPath).catch(() => {});
@@ -35,35 +51,51 @@ export const createFinisher = ({ journal, account, findMediaTools, log }: Given)
    * Deletes a recording that stopped before its first picture, and returns whether it did. A file that cannot be read
    * is kept.
    */
-  const dropEmpty = async (recorded: Recorded, bytes: number): Promise<boolean> => {
+  const dropEmpty = async (recorded: Recorded): Promise<boolean> => {
     const { filePath, partPath, format } = recorded;
+    const part = await stat(partPath).catch(() => undefined);
+    if (!part) return false;
     const mayLackPicture = format === 'mp4' && wallClockSeconds(recorded) < PICTURE_WITHIN_SECONDS;
-    if (bytes > 0 && !(mayLackPicture && !(await hasPicture(partPath).catch(() => true)))) return false;
+    if (part.size > 0 && !(mayLackPicture && !(await hasPicture(partPath).catch(() => true)))) return false;
     await discard(partPath);
     journal.forget(filePath);
     return true;
   };
 
-  /** `written` resolves with the size of the part file when it is closed. */
-  const finish = async (recorded: Recorded, written: Promise<number>): Promise<RecordingEnd> => {
+  const explain = async ({ filePath, partPath }: Recorded, error: unknown) => {
+    if (quitting.signal.aborted) {
+      log.info('recording', `recording shutdown preserved recoverable media at ${partPath}`);
+      return { message: 'Studio finishes the recording the next time you open it.' };
+    }
+    log.error('file', `failed to finalize recording: ${messageOf(error)}`);
+    const obstacle = await obstacleTo(partPath);
+    told.set(toldKey(filePath), obstacle);
+    if (!obstacle) return { message: reasonOf(error, 'Unable to finalize recording.') };
+    const later = `Studio finishes ${basename(filePath)} as soon as its disk is there and has room for it.`;
+    return { message: `${obstacle} ${later}`, isPostponed: true } as const;
+  };
+
+  /** `written` resolves when the part file is closed. */
+  const finish = async (recorded: Recorded, written?: Promise<void>): Promise<RecordingEnd> => {
     const { filePath, partPath } = recorded;
     try {
-      if (await dropEmpty(recorded, await written)) throw new Error('Recording data is empty.');
+      await written;
+      if (await dropEmpty(recorded)) return { ok: false, message: 'Recording data is empty.' };
+      // A copy that does not fit would fill the disk first, and end a recording that has begun on it meanwhile.
+      const obstacle = await obstacleTo(partPath);
+      if (obstacle) throw new Error(obstacle);
       const finished = await finalizeMp4Recording(recorded, { findMediaTools, log, stop: quitting.signal });
+      // The operator may unplug the disk as soon as the file is reported.
+      await flushFolderInBackground(dirname(finished.filePath));
       journal.forget(filePath);
       log.info('recording', 'local recording finalized with a zero-based media timeline and verified metadata');
       return finished;
     } catch (error) {
-      const { aborted } = quitting.signal;
-      const reason = aborted
-        ? 'Studio finishes the recording the next time you open it.'
-        : reasonOf(error, 'Unable to finalize recording.');
-      if (aborted) log.info('recording', `recording shutdown preserved recoverable media at ${partPath}`);
-      else log.error('file', `failed to finalize recording: ${messageOf(error)}`);
-      if (!(await fileExists(partPath))) return { ok: false, message: reason, filePath };
+      const { message, ...more } = await explain(recorded, error);
+      if (!(await fileExists(partPath))) return { ok: false, message, filePath, ...more };
       await mend(recorded);
-      const message = `${reason} The recoverable media was kept at ${partPath}`;
-      return { ok: false, message, filePath, recoverablePath: partPath };
+      const kept = `${message} The recoverable media was kept at ${partPath}`;
+      return { ok: false, message: kept, filePath, recoverablePath: partPath, ...more };
     } finally {
       inHand.delete(filePath);
     }
@@ -77,13 +109,15 @@ export const createFinisher = ({ journal, account, findMediaTools, log }: Given)
       if (Date.now() - entry.startedAt > SOUGHT_FOR_MS) journal.forget(entry.filePath);
       return undefined;
     }
+    // The operator knows, and nothing has changed.
+    if (told.get(toldKey(entry.filePath)) === (await obstacleTo(partPath))) return undefined;
     const recorded = { ...entry, partPath, stoppedAt: part.mtimeMs };
     await mend(recorded);
     // The operator never saw this recording start, so its loss is not reported.
-    if (await dropEmpty(recorded, part.size)) return undefined;
-    const end = await finish(recorded, Promise.resolve(part.size));
-    // A full disk does not count as a failure, because it can be emptied at any time.
-    if (end.ok || quitting.signal.aborted || end.message.startsWith(NO_ROOM)) return end;
+    if (await dropEmpty(recorded)) return undefined;
+    const end = await finish(recorded);
+    // A disk can be emptied or plugged in at any time, so that does not count as a failure.
+    if (end.ok || end.isPostponed || quitting.signal.aborted) return end;
     const failures = entry.failures + 1;
     if (failures < MOST_FAILURES) journal.note({ ...entry, failures });
     else journal.forget(entry.filePath);

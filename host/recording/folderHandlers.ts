@@ -4,12 +4,15 @@ import type { RecordingStorage, WholeRecording } from '../../bridge/media/record
 import type { AccountSettings } from '../files/accountSettings';
 import type { Shared } from '../shared';
 import { answering, type RecordingLog } from './failures';
-import { fileExists, safeFileName } from './fileNames';
-import { measureFolder, needRoom, type RecordingFolder, tryFolder } from './recordingFolder';
+import { fileExists, recordingPartPath, safeFileName } from './fileNames';
+import { measureFolder, obstacleIn, type RecordingFolder } from './recordingFolder';
 import { bytesOfBase64, isFilm, writeNewFile } from './savedFiles';
+import type { RecordingWriter } from './writer';
 
 type Given = Pick<Shared, 'bridge' | 'chooseFolder' | 'showItemInFolder'> & {
+  /** The chosen folder. */
   folder: () => RecordingFolder;
+  writer: Pick<RecordingWriter, 'place' | 'findPlace'>;
   defaultFolder: string;
   wholeRecordingFolder: string;
   settings: Pick<AccountSettings, 'writeStudioConfig'>;
@@ -17,7 +20,10 @@ type Given = Pick<Shared, 'bridge' | 'chooseFolder' | 'showItemInFolder'> & {
 };
 
 /** Handles the recording folder: choosing it, measuring its free space, and showing a saved recording in it. */
-export const registerRecordingStorageHandlers = ({ bridge, folder, settings, log, ...given }: Given): void => {
+export const registerRecordingStorageHandlers = ({ bridge, folder, writer, settings, log, ...given }: Given): void => {
+  /** Whoever asks where the recording is means the one that is running. */
+  const placeNow = () => writer.place() ?? folder();
+
   const choose = async () => {
     const now = folder();
     // The dialog would wait for a drive that does not respond.
@@ -27,27 +33,30 @@ export const registerRecordingStorageHandlers = ({ bridge, folder, settings, log
     );
     const chosen = await given.chooseFolder({ title: 'Choose where to save VarNelo recordings', startIn });
     if (!chosen) return { ok: false, canceled: true, message: '' } as const;
-    await tryFolder({ path: chosen, mayBeMade: true });
+    const obstacle = await obstacleIn({ path: chosen, mayBeMade: true });
+    if (obstacle) throw new Error(`${obstacle} Choose another folder for recordings.`);
     settings.writeStudioConfig({ recordingFolder: chosen });
     return { ok: true, folder: chosen } as const;
   };
 
   const measure = async (): Promise<RecordingStorage> => {
-    const place = folder();
+    const place = placeNow();
     const { totalBytes, freeBytes } = await measureFolder(place);
     return { ok: totalBytes > 0, folder: place.path, totalBytes, freeBytes };
   };
 
   const tryNow = async () => {
-    await needRoom(folder());
-    await tryFolder(folder());
-    return { ok: true } as const;
+    const { path, refused } = await writer.findPlace();
+    return refused
+      ? ({ ok: false, message: `${refused.reason} Recordings go to ${path}.` } as const)
+      : ({ ok: true } as const);
   };
 
-  /** Works in any folder, and for part files, too. */
+  /** Works in any folder. */
   const reveal = async (request: { filePath: string }) => {
-    const filePath = String(request.filePath ?? '').trim();
-    if (!isFilm(filePath) || !(await fileExists(filePath))) throw new Error('The saved recording could not be found.');
+    const wanted = String(request.filePath ?? '').trim();
+    const filePath = (await fileExists(wanted)) ? wanted : recordingPartPath(wanted, 'mp4');
+    if (!isFilm(wanted) || !(await fileExists(filePath))) throw new Error('The saved recording could not be found.');
     await given.showItemInFolder(resolve(filePath));
     return { ok: true, filePath } as const;
   };
@@ -64,7 +73,7 @@ export const registerRecordingStorageHandlers = ({ bridge, folder, settings, log
     return { ok: true, filePath } as const;
   };
 
-  bridge.answer('recording', 'getFolder', () => ({ folder: folder().path }));
+  bridge.answer('recording', 'getFolder', () => ({ folder: placeNow().path }));
   bridge.answer('recording', 'chooseFolder', answering(choose, 'Unable to choose a folder.'));
   bridge.answer('recording', 'getStorage', answering(measure, 'Unable to inspect recording storage.'));
   bridge.answer('recording', 'tryFolder', answering(tryNow, 'Unable to write to the recording folder.'));

@@ -12,10 +12,10 @@ test('a stalled disk is reported after 20 seconds, and gets all data when it con
   const paused = new Promise<void>((resolve) => {
     goOn = resolve;
   });
-  const disk: Pick<PartFile, 'write' | 'flush' | 'isInPlace'> = {
+  const disk: Pick<PartFile, 'write' | 'flush' | 'obstacle'> = {
     write: async (piece) => void written.push(new TextDecoder().decode(piece)),
     flush: () => paused,
-    isInPlace: async () => true,
+    obstacle: async () => '',
   };
   const writer = createPieceWriter({
     format: 'webm',
@@ -31,6 +31,6 @@ test('a stalled disk is reported after 20 seconds, and gets all data when it con
   await vi.advanceTimersByTimeAsync(2000);
   expect(writer.problem()).toEqual(new Error('The disk is too slow for the recording.'));
   goOn();
-  expect(await writer.end()).toBeUndefined();
+  await writer.end();
   expect([written, problems.length]).toEqual([['a', 'b'], 1]);
 });

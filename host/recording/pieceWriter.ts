@@ -37,7 +37,7 @@ type Given = {
   first: PartFile;
   /** Opens the next file, when the current one has reached the largest size that its disk allows. */
   openNext: () => Promise<PartFile>;
-  /** Called once, with the reason why the recording cannot continue. */
+  /** Called once, with the reason why the recording has to go on elsewhere. */
   onProblem: (problem: unknown) => void;
 };
 
@@ -92,8 +92,8 @@ export const createPieceWriter = ({ format, first, openNext, onProblem }: Given)
       await writeAll(batch).catch((error) => {
         failure = error;
       });
-      if (failure) tell(failure);
-      else if (!(await file.isInPlace())) tell(new Error(`The recording has disappeared from ${file.folder}.`));
+      const obstacle = failure ? '' : await file.obstacle();
+      tell(failure ?? (obstacle && new Error(obstacle)));
     }
     writing = undefined;
   };
@@ -110,11 +110,10 @@ export const createPieceWriter = ({ format, first, openNext, onProblem }: Given)
         tell(new Error('The disk is too slow for the recording.'));
       return problem;
     },
-    /** Resolves when everything has been written, or cannot be. Returns the first failure. */
-    end: async (): Promise<unknown> => {
+    /** Resolves when everything has been written, or cannot be. */
+    end: async (): Promise<void> => {
       write(pieces.rest());
       await writing;
-      return failure;
     },
   };
 };

@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process';
+import { execFileSync, spawnSync } from 'node:child_process';
 import {
   mkdirSync,
   mkdtempSync,
@@ -7,6 +7,8 @@ import {
   renameSync,
   rmdirSync,
   rmSync,
+  statfsSync,
+  statSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -45,11 +47,19 @@ const probe = (file: unknown) => {
 };
 
 let home = '';
+const mounted: string[] = [];
+const mount = (place: string, ...given: string[]) => {
+  execFileSync('mount', [...given, place], { stdio: 'pipe' });
+  mounted.unshift(place);
+};
 beforeEach(() => {
   home = mkdtempSync(join(tmpdir(), 'varnelo-recording-'));
   for (const name of ['Videos', 'Shows', 'Snapshots', 'Replays', 'Clips']) mkdirSync(join(home, name));
 });
-afterEach(() => rmSync(home, { recursive: true }));
+afterEach(() => {
+  for (const place of mounted.splice(0)) spawnSync('umount', ['-l', place]);
+  rmSync(home, { recursive: true });
+});
 const names = (folder = 'Videos') => readdirSync(join(home, folder)).sort();
 const put = (path: string, content: string | Buffer = 'theirs') => {
   writeFileSync(join(home, path), content, { mode: 0o755 });
@@ -211,21 +221,6 @@ test('an interrupted recording is finished when its disk is back, whoever signs 
   expect(await startHost().finishInterrupted()).toEqual([]);
 });
 
-test('while the chosen folder is away, a recording goes to the usual one, and nothing is made in its place', async () => {
-  const host = startHost();
-  host.desktop.chosen = join(home, 'Shows');
-  await host.ask('recording:choose-folder');
-  rmdirSync(join(home, 'Shows'));
-  expect(await host.record(FILM)).toMatchObject({
-    ok: true,
-    filePath: join(home, 'Videos/show.mp4'),
-    missing: join(home, 'Shows'),
-  });
-  expect((await host.ask('recording:get-storage')).ok).toBe(false);
-  expect(readdirSync(home)).not.toContain('Shows');
-  await host.stop();
-});
-
 test('without FFmpeg an MP4 is refused and leaves nothing, a WebM is kept as it was recorded', async () => {
   const host = startHost(null);
   expect((await host.record(FILM)).message).toMatch(
@@ -321,16 +316,113 @@ test('a recording that reaches the largest file size continues in a second file,
   expect(names()).toEqual(['show-1.mp4', 'show.mp4']);
 });
 
-test('a recording does not start on a full disk', async ({ skip }) => {
-  try {
-    execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=1m', 'tmpfs', join(home, 'Videos')], { stdio: 'pipe' });
-  } catch {
-    skip('Only root can make a small disk.');
-  }
-  const { message } = await startHost().ask('recording:start');
-  const left = names();
-  execFileSync('umount', [join(home, 'Videos')]);
-  expect([message, left]).toEqual([expect.stringContaining('The disk is full.'), []]);
+/** Not even root can in some containers. */
+const canMount = spawnSync('unshare', ['--mount', 'true']).status === 0;
+
+/** The folder "Shows" on a small disk, chosen for recordings. */
+const startWithDisk = async (tools = TOOLS) => {
+  const [disk, place] = [join(home, 'disk'), join(home, 'media')];
+  const shows = join(place, 'Shows');
+  for (const folder of [disk, place]) mkdirSync(folder);
+  const plugIn = () => mount(place, '--bind', disk);
+  mount(disk, '-t', 'tmpfs', '-o', 'size=100m', 'tmpfs');
+  plugIn();
+  const host = startHost(tools);
+  host.desktop.chosen = shows;
+  await host.ask('recording:choose-folder');
+  const others = join(disk, 'other films');
+  return {
+    host,
+    shows,
+    plugIn,
+    pull: () => execFileSync('umount', ['-l', place]),
+    lock: () => execFileSync('mount', ['-o', 'remount,bind,ro', place]),
+    fill: (freeMegabytes: number) => {
+      const { bavail, bsize } = statfsSync(disk);
+      execFileSync('fallocate', ['-l', String(bavail * bsize - freeMegabytes * 1024 ** 2), others]);
+    },
+    empty: () => rmSync(others),
+    placeNow: async () => [
+      (await host.ask('recording:get-folder')).folder,
+      (await host.ask('recording:get-storage')).folder,
+    ],
+  };
+};
+type Disk = Awaited<ReturnType<typeof startWithDisk>>;
+
+test.runIf(canMount).each<[string, (disk: Disk) => void, RegExp]>([
+  ['away', ({ pull }) => pull(), /Shows is not available\.$/],
+  ['read-only', ({ lock }) => lock(), /^The disk is read-only\.$/],
+  ['full', ({ fill }) => fill(60), /^The disk has too little room\.$/],
+])(
+  'while the chosen disk is %s, a recording goes to the usual folder, and all speak of that',
+  async (_, harm, reason) => {
+    const disk = await startWithDisk();
+    const { host, shows, placeNow } = disk;
+    harm(disk);
+    expect(await placeNow()).toContain(shows);
+    const refused = { folder: shows, reason: expect.stringMatching(reason) };
+    expect((await host.ask('recording:try-folder')).message).toMatch(/ Recordings go to .*Videos\.$/);
+    expect(await host.record(FILM)).toMatchObject({ ok: true, filePath: join(home, 'Videos/show.mp4'), refused });
+    expect(await placeNow()).toEqual([join(home, 'Videos'), join(home, 'Videos')]);
+    expect(await host.stop()).toMatchObject({ ok: true });
+  },
+);
+
+test.runIf(canMount).each<[string, (disk: Disk) => void, RegExp, isFinished: boolean]>([
+  ['becomes full', ({ fill }) => fill(20), /^The disk has too little room\.$/, true],
+  ['is pulled', ({ pull }) => pull(), /^The recording has disappeared from/, false],
+])(
+  'when the disk %s, the recording goes on elsewhere, and nothing is missing in its first file',
+  async (_, harm, reason, isFinished) => {
+    const disk = await startWithDisk();
+    const { host, shows, plugIn } = disk;
+    await host.record(FILM.subarray(0, fragmentAt(2)));
+    harm(disk);
+    host.append(FILM.subarray(fragmentAt(2)));
+    const { message } = await vi.waitUntil(async () => {
+      const answer = (await host.append(Buffer.alloc(0))) as Answer;
+      return !answer.ok && answer;
+    });
+    expect(message).toMatch(reason);
+    const first = host.stop();
+    expect(await host.record(FILM, { fileName: 'rest.mp4' })).toMatchObject({
+      filePath: join(home, 'Videos/rest.mp4'),
+    });
+    expect(await host.stop()).toMatchObject({ ok: true });
+
+    const whole = { ok: true, filePath: join(shows, 'show.mp4') };
+    expect(await first).toMatchObject(isFinished ? whole : { ok: false, isPostponed: true });
+    if (!isFinished) {
+      expect(await host.finishInterrupted()).toEqual([]);
+      plugIn();
+      expect(await host.finishInterrupted()).toMatchObject([whole]);
+    }
+    expect(probe(whole.filePath).seconds).toBe(4);
+  },
+);
+
+const PULL_ONCE = 'cd "$(dirname "$0")"; [ -e pulled ] || { touch pulled; umount -l media; exit 1; }';
+
+test.runIf(canMount).each<[string, ffmpeg: string, (disk: Disk) => void, (disk: Disk) => void]>([
+  ['has no room for the finished copy', '', ({ fill }) => fill(0), ({ empty }) => empty()],
+  ['is pulled while the recording is being saved', PULL_ONCE, () => {}, ({ plugIn }) => plugIn()],
+])('a disk that %s is told once, and later the recording is finished', async (_, ffmpeg, harm, mend) => {
+  const ffmpegPath = put('ffmpeg', `#!/bin/sh\n${ffmpeg}\nexec ${TOOLS.ffmpegPath} "$@"`);
+  const disk = await startWithDisk({ ...TOOLS, ffmpegPath });
+  const { host, shows } = disk;
+  await host.record(FILM);
+  await vi.waitUntil(() => statSync(join(shows, 'show.part.mp4')).size > fragmentAt(2));
+  harm(disk);
+  expect(await host.stop()).toMatchObject({
+    ok: false,
+    isPostponed: true,
+    message: expect.stringContaining('Studio finishes show.mp4 as soon as'),
+  });
+  expect(await host.finishInterrupted()).toEqual([]);
+  mend(disk);
+  expect(await host.finishInterrupted()).toMatchObject([{ ok: true, filePath: join(shows, 'show.mp4') }]);
+  expect([await host.finishInterrupted(), readdirSync(shows)]).toEqual([[], ['show.mp4']]);
 });
 
 test.each([
@@ -353,8 +445,11 @@ test('a part file that cannot be finished is kept, and reported only a few times
   await host.record(Buffer.from('not a film'));
   await host.stop();
   const told: number[] = [];
-  for (let start = 0; start < 4; start++) told.push((await startHost().finishInterrupted()).length);
-  expect(told).toEqual([1, 1, 1, 0]);
+  for (let start = 0; start < 4; start++) {
+    const again = startHost();
+    told.push((await again.finishInterrupted()).length, (await again.finishInterrupted()).length);
+  }
+  expect(told).toEqual([1, 0, 1, 0, 1, 0, 0, 0]);
   expect(names()).toEqual(['show.part.mp4']);
 });
 
@@ -465,7 +560,7 @@ test('the recording folder stays when the next choice is cancelled or not writab
   host.desktop.chosen = join(put('a file'), 'Shows');
   expect(await host.ask('recording:choose-folder')).toEqual({
     ok: false,
-    message: `${host.desktop.chosen} is not available. Plug in its disk, or choose another folder.`,
+    message: `${host.desktop.chosen} is not available. Choose another folder for recordings.`,
   });
   expect(await host.ask('recording:get-storage')).toMatchObject({ ok: true, folder: join(home, 'Shows') });
 });

@@ -42,7 +42,7 @@ export const createRecording = (given: Given) => {
   mainWindow.onPageGone(writer.abandon);
   mainWindow.onPageNavigated(writer.abandon);
 
-  registerRecordingStorageHandlers({ ...given, folder });
+  registerRecordingStorageHandlers({ ...given, folder, writer });
   registerSnapshotHandlers(given);
   const clips = registerClipHandlers(given);
   return { cleanup: () => Promise.all([writer.shutdown(), clips.settled()]) };

@@ -1,10 +1,14 @@
-import { open as createFile, mkdir, readdir, rm, statfs } from 'node:fs/promises';
+import { open as createFile, mkdir, readdir, statfs } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { codeOf, reasonOf } from '../files/failures';
+import { discard } from './fileNames';
 
-/** Half a minute at the highest quality. With less space, a recording would end before it is useful. */
-const LEAST_ROOM_BYTES = 64 * 1024 * 1024;
+const MEGABYTE = 1024 * 1024;
+/** A recording leaves this much free, because the Studio and other programs need it: a sign-in, for example. */
+export const LEFT_FREE_BYTES = 32 * MEGABYTE;
+/** Half a minute more at the highest quality. With less space, a recording would end before it is useful. */
+const LEAST_ROOM_BYTES = LEFT_FREE_BYTES + 32 * MEGABYTE;
 /** A sleeping disk needs several seconds to start. */
 const AWAKE_WITHIN_MS = 10_000;
 /** The operator is waiting for this answer. */
@@ -18,7 +22,7 @@ const inTime = async <Answer>(question: string, ask: () => Promise<Answer>, with
   const answer = open ?? ask().finally(() => asked.delete(question));
   if (!open) asked.set(question, answer);
   const late = sleep(withinMs, undefined, { ref: false }).then(() => {
-    throw new FolderAway('The recording folder is not responding. Check its disk, or choose another folder.');
+    throw new Error('The disk is not responding.');
   });
   return Promise.race([answer, late]);
 };
@@ -31,16 +35,12 @@ const NOT_THERE = ['EACCES', 'EPERM', 'ENOENT', 'ENOTDIR'];
  */
 export type RecordingFolder = { path: string; mayBeMade: boolean };
 
-/** The folder is missing, or its disk does not answer. */
-export class FolderAway extends Error {}
-
 const open = async ({ path, mayBeMade }: RecordingFolder): Promise<void> => {
   try {
     if (mayBeMade) await mkdir(path, { recursive: true });
     else await readdir(path);
   } catch (error) {
-    if (!NOT_THERE.includes(codeOf(error))) throw error;
-    throw new FolderAway(`${path} is not available. Plug in its disk, or choose another folder.`);
+    throw NOT_THERE.includes(codeOf(error)) ? new Error(`${path} is not available.`) : error;
   }
 };
 
@@ -54,26 +54,31 @@ const spaceIn = async (folder: RecordingFolder) => {
 export const measureFolder = (folder: RecordingFolder) =>
   inTime(`room in ${folder.path}`, () => spaceIn(folder), ANSWERS_WITHIN_MS);
 
-/** Throws when there is not enough space to begin a recording. */
-export const needRoom = async (folder: RecordingFolder): Promise<void> => {
-  const { totalBytes, freeBytes } = await inTime(`room in ${folder.path}`, () => spaceIn(folder), AWAKE_WITHIN_MS);
-  if (totalBytes > 0 && freeBytes < LEAST_ROOM_BYTES)
-    throw new Error(`${reasonOf({ code: 'ENOSPC' }, '')} Free some space, or choose another folder for recordings.`);
+export const TOO_LITTLE_ROOM = 'The disk has too little room.';
+
+/** Some network drives do not tell their size. */
+export const hasRoom = async (path: string, bytes: number): Promise<boolean> => {
+  const { bsize, blocks, bavail } = await statfs(path);
+  return blocks === 0 || bsize * bavail >= bytes;
 };
 
-/** Creates an empty file and deletes it. Throws with a message for the operator when that fails. */
-export const tryFolder = (folder: RecordingFolder): Promise<void> =>
-  inTime(
-    `file in ${folder.path}`,
-    async () => {
-      await open(folder);
-      const file = join(folder.path, `.varnelo-${process.pid}.tmp`);
-      try {
-        await (await createFile(file, 'w')).close();
-        await rm(file);
-      } catch (error) {
-        throw new Error(`${reasonOf(error, 'No file can be written there.')} Choose another folder for recordings.`);
-      }
-    },
-    ANSWERS_WITHIN_MS,
+const createIn = async (folder: RecordingFolder, bytes: number): Promise<void> => {
+  await open(folder);
+  if (!(await hasRoom(folder.path, bytes))) throw new Error(TOO_LITTLE_ROOM);
+  const path = join(folder.path, `.varnelo-${process.pid}.tmp`);
+  const file = await createFile(path, 'w');
+  try {
+    // A disk that has just been unplugged still seems to take new files.
+    await file.sync();
+  } finally {
+    await file.close();
+    await discard(path);
+  }
+};
+
+/** Why this much cannot be written to the folder now, as a sentence for the operator. Empty if it can. */
+export const obstacleIn = (folder: RecordingFolder, bytes = LEAST_ROOM_BYTES): Promise<string> =>
+  inTime(`${bytes} bytes in ${folder.path}`, () => createIn(folder, bytes), AWAKE_WITHIN_MS).then(
+    () => '',
+    (error) => reasonOf(error, 'No file can be written there.'),
   );

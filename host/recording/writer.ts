@@ -1,4 +1,4 @@
-import { basename } from 'node:path';
+import { basename, dirname } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Result } from '../../bridge/declaration';
 import type {
@@ -10,7 +10,6 @@ import type {
 } from '../../bridge/media/recording';
 import { messageOf } from '../../bridge/reading';
 import { reasonOf } from '../files/failures';
-import { isFull } from './failures';
 import { recordingPartPath, safeFileName, uniqueRecordingFilePath } from './fileNames';
 import type { Finalizing } from './finalize/finalize';
 import type { Recorded } from './finalize/remux';
@@ -18,7 +17,7 @@ import type { Finisher } from './finisher';
 import { normalizeRecordingMetadata } from './metadata';
 import { openPartFile, type PartFile } from './partFile';
 import { createPieceWriter, type PieceWriter } from './pieceWriter';
-import { FolderAway, needRoom, type RecordingFolder } from './recordingFolder';
+import { obstacleIn, type RecordingFolder } from './recordingFolder';
 
 /**
  * Less than the time that a closing window gets. Enough for the page's last second, and to finish a short recording.
@@ -30,6 +29,11 @@ const EARLIER_START_MS = 1000;
 const TOOLS_MISSING =
   'Recording is unavailable because its bundled media tools are missing. Update or reinstall VarNelo Studio and try again.';
 
+const NOTHING_MORE = 'Nothing more can be written to the file.';
+
+type RefusedFolder = { folder: string; reason: string };
+/** `refused` is the chosen folder, if the recording has to go to the default one. */
+type Place = { path: string; refused?: RefusedFolder };
 type RecordingFile = Omit<Recorded, 'stoppedAt'> & { part: PartFile };
 /** `files` is in order. All but the last have reached the largest size that their disk allows. */
 type RecordingSession = { files: RecordingFile[]; startedAt: number; writer: PieceWriter };
@@ -51,6 +55,11 @@ export const createRecordingWriter = (given: Given) => {
   let quitting: Promise<void> | undefined;
   let onStopped = () => {};
   /**
+   * The folder in which a recording has just failed. The next one tries it last: a disk that hangs takes 10 seconds to
+   * say no, and a slow one says yes.
+   */
+  let refusing: RefusedFolder | undefined;
+  /**
    * The results, by the page's start time. If the page did not get the answer, it asks again, possibly during the next
    * recording.
    */
@@ -62,24 +71,28 @@ export const createRecordingWriter = (given: Given) => {
     return work.finally(() => finishing.delete(work));
   };
 
-  /** A recording must not fail because the drive for it is away: it goes to Studio's own folder. */
-  const findPlace = async (): Promise<{ path: string; missing?: string }> => {
+  const findPlace = async (): Promise<Place> => {
     const chosen = folder();
-    try {
-      await needRoom(chosen);
-      return chosen;
-    } catch (error) {
-      if (chosen.mayBeMade || !(error instanceof FolderAway)) throw error;
-      log.warn('recording', `${messageOf(error)} The recording goes to ${defaultFolder}.`);
-      await needRoom({ path: defaultFolder, mayBeMade: true });
-      return { path: defaultFolder, missing: chosen.path };
+    const places = chosen.mayBeMade ? [chosen] : [chosen, { path: defaultFolder, mayBeMade: true }];
+    let reason = '';
+    if (refusing?.folder === chosen.path) {
+      reason = refusing.reason;
+      places.reverse();
     }
+    for (const place of places) {
+      const obstacle = await obstacleIn(place);
+      if (!obstacle) return { path: place.path, ...(place !== chosen && { refused: { folder: chosen.path, reason } }) };
+      log.warn('recording', `no recording in ${place.path}: ${obstacle}`);
+      reason ||= obstacle;
+    }
+    throw new Error(`${reason} Choose another folder for recordings.`);
   };
 
   const open = async (request: RecordingRequest): Promise<RecordingStart> => {
     const format: RecordingFormat = request.format?.toLowerCase() === 'webm' ? 'webm' : 'mp4';
     if (format === 'mp4' && !findMediaTools()) return { ok: false, message: TOOLS_MISSING };
-    const { path: place, missing } = await findPlace();
+    const { path: place, refused } = await findPlace();
+    refusing = undefined;
 
     const name = safeFileName(request.fileName || `VarNelo-recording-${Date.now()}`);
     const fileName = name.toLowerCase().endsWith(`.${format}`) ? name : `${name}.${format}`;
@@ -103,11 +116,14 @@ export const createRecordingWriter = (given: Given) => {
         log.info('recording', `the disk does not support a larger file; the recording continues in ${filePath}`);
         return part;
       },
-      onProblem: (problem) => log.error('file', `recording stream error: ${messageOf(problem)}`),
+      onProblem: (problem) => {
+        refusing = { folder: place, reason: reasonOf(problem, NOTHING_MORE) };
+        log.error('file', `recording stream error: ${messageOf(problem)}`);
+      },
     });
     active = { files, startedAt: first.startedAt, writer };
     log.info('recording', 'local recording started (recoverable media tap)');
-    return { ok: true, filePath: first.filePath, startedAt: first.startedAt, ...(missing && { missing }) };
+    return { ok: true, filePath: first.filePath, startedAt: first.startedAt, ...(refused && { refused }) };
   };
 
   const start = async (request: RecordingRequest): Promise<RecordingStart> => {
@@ -127,26 +143,20 @@ export const createRecordingWriter = (given: Given) => {
     if (!active) return { ok: false, message: 'No active recording.' };
     if (chunk instanceof Uint8Array && chunk.length > 0) active.writer.append(chunk);
     const problem = active.writer.problem();
-    return problem
-      ? { ok: false, message: reasonOf(problem, 'Nothing more can be written to the file.') }
-      : { ok: true };
+    return problem ? { ok: false, message: reasonOf(problem, NOTHING_MORE) } : { ok: true };
   };
 
-  /**
-   * Closes a part file. If it is gone from its place, or its disk has failed, its content is copied into the default
-   * folder. `failure` is why nothing more could be written. After a full disk, the file stays where it is.
-   */
-  const close = async ({ part, ...recorded }: RecordingFile, failure?: unknown) => {
-    if ((!failure || isFull(failure)) && (await part.isInPlace())) return { recorded, written: part.close() };
+  /** Closes a part file. If it was removed, only the open file still has its content, which is copied first. */
+  const close = async ({ part, ...recorded }: RecordingFile) => {
+    if (!(await part.isRemoved())) return { recorded, written: part.close() };
     const filePath = await uniqueRecordingFilePath(defaultFolder, basename(recorded.filePath), recorded.format);
     const rescued = { ...recorded, filePath, partPath: recordingPartPath(filePath, recorded.format) };
     finisher.begin(rescued);
     const copy = async () => {
       try {
-        const bytes = await part.closeInto(rescued.partPath);
+        await part.closeInto(rescued.partPath);
         finisher.forget(recorded.filePath);
         log.warn('recording', `the recording was copied to ${rescued.partPath}`);
-        return bytes;
       } finally {
         finisher.letGo(recorded.filePath);
       }
@@ -164,14 +174,14 @@ export const createRecordingWriter = (given: Given) => {
     active = undefined;
     const stoppedAt = Date.now();
     const finish = async (): Promise<RecordingEnds> => {
-      const failure = await session.writer.end();
+      await session.writer.end();
       const { files } = session;
       const isCredible = startedAt >= session.startedAt - EARLIER_START_MS && startedAt <= stoppedAt;
       if (files[0] && isCredible) files[0].startedAt = startedAt;
       const ends: RecordingEnd[] = [];
       for (const [index, file] of files.entries()) {
         const next = files[index + 1];
-        const { recorded, written } = await close(file, next ? undefined : failure);
+        const { recorded, written } = await close(file);
         ends.push(await finisher.finish({ ...recorded, stoppedAt: next?.startedAt ?? stoppedAt }, written));
       }
       const last = ends.pop() as RecordingEnd;
@@ -188,9 +198,9 @@ export const createRecordingWriter = (given: Given) => {
     if (!active) return;
     const { files, writer } = active;
     active = undefined;
-    const failure = await writer.end();
+    await writer.end();
     for (const file of files) {
-      const { recorded, written } = await close(file, file === files.at(-1) ? failure : undefined);
+      const { recorded, written } = await close(file);
       try {
         await written;
         log.info('recording', `recording shutdown preserved recoverable media at ${recorded.partPath}`);
@@ -224,6 +234,12 @@ export const createRecordingWriter = (given: Given) => {
   return {
     start,
     append,
+    findPlace,
+    /** The folder of the running recording. */
+    place: (): RecordingFolder | undefined => {
+      const file = active?.files.at(-1);
+      return file && { path: dirname(file.filePath), mayBeMade: false };
+    },
     stop,
     abandon,
     finishInterrupted: async () => {
@@ -237,3 +253,4 @@ export const createRecordingWriter = (given: Given) => {
     },
   };
 };
+export type RecordingWriter = ReturnType<typeof createRecordingWriter>;

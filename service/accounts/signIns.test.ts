@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -51,4 +51,25 @@ test('a show without an end keeps a sign-in for a day', () => {
   const { refreshToken } = signIns.refresh(hall.refreshToken, 'request-1');
   vi.advanceTimersByTime(2 * 60 * 60 * 1000);
   expect(() => signIns.refresh(refreshToken, 'request-2')).toThrow(/no longer valid/);
+});
+
+test('on a disk that takes nothing, a sign-in can be renewed again and again, and later as usual', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'sign-ins-'));
+  const said = vi.spyOn(console, 'error').mockImplementation(() => {});
+  onTestFinished(() => {
+    said.mockRestore();
+    rmSync(folder, { recursive: true });
+  });
+  const accounts = createAccounts(folder);
+  const signIns = createSignIns(accounts);
+  const first = signIns.start(accounts.create({ email: 'mara@example.org' }));
+  const unwritable = join(folder, `accounts.json.${process.pid}.tmp`);
+  mkdirSync(unwritable);
+  const second = signIns.refresh(first.refreshToken, 'request-1');
+  const third = signIns.refresh(second.refreshToken, 'request-2');
+  expect(signIns.findSignedIn(third.accessToken)).toBeDefined();
+  rmSync(unwritable, { recursive: true });
+  const fourth = signIns.refresh(third.refreshToken, 'request-3');
+  expect(signIns.refresh(fourth.refreshToken, 'request-4')).toBeDefined();
+  expect(() => signIns.refresh(first.refreshToken, 'request-5')).toThrow(/no longer valid/);
 });

@@ -86,6 +86,18 @@ export const createSignIns = ({ file, find }: Accounts) => {
     });
     return signIn;
   };
+  /**
+   * On a disk that takes nothing, the sign-in stays as it was, and so does its refresh token. Otherwise a full disk
+   * would keep the operator off the air.
+   */
+  const storeIfPossible = (signIn: SignIn, before: SignIn): SignIn => {
+    try {
+      return store(signIn);
+    } catch (error) {
+      console.error('A renewed sign-in could not be stored:', error);
+      return before;
+    }
+  };
   /** Ends them with one write, because each write waits for the disk. */
   const end = (...ids: string[]): void => {
     file.update((content) => {
@@ -160,7 +172,7 @@ export const createSignIns = ({ file, find }: Accounts) => {
       if (!account || !isSame(signature, sign(`refresh ${id}.${generation}`))) throw expired();
       if (Number(generation) === signIn.generation) {
         const renewed = { ...signIn, generation: signIn.generation + 1, refreshRequestId, renewedAt: Date.now() };
-        return tokens({ account, signIn: store(renewed) });
+        return tokens({ account, signIn: storeIfPossible(renewed, signIn) });
       }
       const isRetry = Number(generation) === signIn.generation - 1 && refreshRequestId === signIn.refreshRequestId;
       if (isRetry && refreshRequestId) return tokens({ account, signIn });
@@ -180,7 +192,7 @@ export const createSignIns = ({ file, find }: Accounts) => {
     },
     renewed: ({ account, signIn }: SignedIn): SignedIn => ({
       account,
-      signIn: store({ ...signIn, renewedAt: Date.now() }),
+      signIn: storeIfPossible({ ...signIn, renewedAt: Date.now() }, signIn),
     }),
     end,
     /** Ends every sign-in of the account, even during a show. */

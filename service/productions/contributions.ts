@@ -33,17 +33,21 @@ type Device = { deviceId: string; signInId: string };
 /** Whoever is back after this time has been away for the host, too. */
 const RETURNS_WITHIN_MS = 60_000;
 /** Nobody has sent them away, so they may come back to their place. */
-const MAY_RETURN: (EndReason | null)[] = ['left', 'away', 'host-gone'];
+const MAY_RETURN: EndReason[] = ['left', 'away', 'host-gone'];
 
 type Given = { store: Store; accounts: Accounts; invites: Invites; presence: Presence; streams: Streams };
 
-/** A person who was turned away from an earlier webinar of this host may come to the next. */
+/** Whether they have come, or were turned away, since the doors of the webinar opened. */
 const isOfThisRoom = ({ createdAt }: Contribution, { webinar }: Production): boolean =>
   Boolean(webinar?.openedAt) && createdAt >= (webinar?.openedAt ?? '');
 
 /** They left a moment ago, perhaps only to load their page again. A lost guest has been away for longer. */
 const hasJustLeft = ({ endReason, endedAt = '' }: Contribution): boolean =>
   endReason === 'left' && Date.now() - Date.parse(endedAt) < RETURNS_WITHIN_MS;
+
+/** Also for whoever is at the door again, after they have been away. */
+const wasLetIn = ({ admissionStatus, hostedBy }: Contribution): boolean =>
+  admissionStatus === 'approved' || hostedBy !== undefined;
 
 /** The host let them in after all, but their program had already left. */
 const isForgiven = (last: Contribution | undefined): boolean =>
@@ -55,6 +59,9 @@ export const createContributions = ({ store, accounts, invites, presence, stream
     store.all('contributions').filter((contribution) => contribution.productionId === productionId);
   /** The guests who have neither left nor been removed. */
   const present = (productionId: string): Contribution[] => of(productionId).filter(({ endReason }) => !endReason);
+  /** Everybody who is here, or has left without being sent away. */
+  const expected = (productionId: string): Contribution[] =>
+    of(productionId).filter(({ endReason }) => !endReason || MAY_RETURN.includes(endReason));
   const change = (contribution: Contribution, changes: Partial<Contribution>): Contribution =>
     store.put('contributions', { ...contribution, ...changes });
 
@@ -85,43 +92,55 @@ export const createContributions = ({ store, accounts, invites, presence, stream
     );
   };
 
-  /** The place that this person has left, and that nobody has taken from them. */
-  const findLeft = (invite: Invite, account: Account, production: Production): Contribution | undefined =>
-    of(production.id)
-      .filter((one) => one.inviteId === invite.id && one.userId === account.id && MAY_RETURN.includes(one.endReason))
-      .findLast((one) => !one.webinar || isOfThisRoom(one, production));
-  /** Whoever is back within a minute has never been away. */
-  const findBack = (invite: Invite, account: Account, production: Production, device: Device) => {
-    const left = findLeft(invite, account, production);
-    return findPlace(invite, account, device) ?? (left && hasJustLeft(left) ? left : undefined);
+  /** The people of a webinar are known until its room closes, the Studio's own guests until the production ends. */
+  const isOfThisShow = (one: Contribution, production: Production): boolean =>
+    !isForWebinar(one) || isOfThisRoom(one, production);
+  /**
+   * The place that this person has left, and that nobody has taken from them. One account may have several cameras, each
+   * with its own link, so the account alone decides only if it has one place in this show.
+   */
+  const findLeft = (invite: Invite, account: Account, production: Production, { signInId }: Device) => {
+    const own = expected(production.id).filter(
+      (one) =>
+        one.userId === account.id &&
+        isForWebinar(one) === (invite.webinarRole !== undefined) &&
+        isOfThisShow(one, production),
+    );
+    const left = own.filter(({ endReason }) => endReason);
+    return (
+      left.findLast(({ inviteId }) => inviteId === invite.id) ??
+      left.findLast((one) => one.signInId === signInId) ??
+      (own.length === 1 ? left[0] : undefined)
+    );
   };
+  const findOwnPlace = (invite: Invite, account: Account, production: Production, device: Device) =>
+    findPlace(invite, account, device) ?? findLeft(invite, account, production, device);
 
   /** Finds the production of an invite, or refuses with the reason why this person cannot join by it. */
-  const checkInvite = (
-    invite: Invite,
-    account: Account,
-    device: Device = { deviceId: '', signInId: '' },
-  ): Production => {
+  const checkInvite = (invite: Invite, account: Account, device: Device): Production => {
     const production = store.find('productions', invite.productionId);
     if (!production || production.endedAt) throw new Refusal(410, 'This production has ended.', { code: 'ENDED' });
     const status = invites.statusOf(invite);
     const earlier = of(production.id).filter(({ userId }) => userId === account.id);
     const byThisInvite = earlier.filter(({ inviteId }) => inviteId === invite.id);
-    // The time limit is for newcomers.
-    const wasLetIn = byThisInvite.some(({ admissionStatus }) => admissionStatus === 'approved');
-    const isClosed = status === 'revoked' || (status === 'expired' && !wasLetIn);
-    if (isClosed && !findBack(invite, account, production, device))
+    const place = findOwnPlace(invite, account, production, device);
+    // What closes a link is for newcomers.
+    const isExpected = place !== undefined && (!place.endReason || wasLetIn(place));
+    if ((status === 'revoked' || status === 'expired') && !isExpected)
       throw new Refusal(410, 'This invite no longer works. Ask the host for a new one.', { code: 'INVITE_CLOSED' });
     if (invite.invitee && invite.invitee.userId !== account.id)
       throw new Refusal(403, 'This invite is for somebody else.', { code: 'INVITE_FORBIDDEN' });
-    if (byThisInvite.some((one) => one.endReason === 'revoked' && (!one.webinar || isOfThisRoom(one, production))))
+    if (byThisInvite.some((one) => one.endReason === 'revoked' && isOfThisShow(one, production)))
       throw new Refusal(403, 'The host has removed you. Ask for a new invite.', { code: 'INVITE_FORBIDDEN' });
     if (earlier.some((one) => one.declinedForGood && isOfThisRoom(one, production)))
       throw new Refusal(403, 'The host has declined your request to join.', { code: 'INVITE_FORBIDDEN' });
-    // Somebody else may have taken the place of a guest who was away.
-    const mayReturn = findLeft(invite, account, production)?.admissionStatus === 'approved';
-    if (status === 'used' && !mayReturn && !findPlace(invite, account, device))
-      throw new Refusal(409, 'This invite is already in use. Ask the host for a new one.', { code: 'INVITE_USED' });
+    if (status === 'used' && !isExpected) {
+      const isHere = byThisInvite.some(({ endReason }) => !endReason);
+      const words = isHere
+        ? 'You have joined by this invite already. Leave there first.'
+        : 'This invite is already in use. Ask the host for a new one.';
+      throw new Refusal(409, words, { code: 'INVITE_USED' });
+    }
     return production;
   };
 
@@ -131,6 +150,7 @@ export const createContributions = ({ store, accounts, invites, presence, stream
    */
   const letsIn = (invite: Invite): boolean =>
     invite.autoApprove &&
+    !invite.revokedAt &&
     !of(invite.productionId).some(({ inviteId, endReason }) => inviteId === invite.id && endReason === 'revoked');
 
   const findPresent = (production: Production, id: string): Contribution => {
@@ -147,6 +167,7 @@ export const createContributions = ({ store, accounts, invites, presence, stream
   return {
     of,
     present,
+    expected,
     /** The guests who are present. In a webinar, also those whom the host has turned away, until they ask again. */
     listed: (production: Production): Contribution[] => {
       const all = of(production.id);
@@ -155,7 +176,7 @@ export const createContributions = ({ store, accounts, invites, presence, stream
         isOfThisRoom(one, production) &&
         one.endReason === 'declined' &&
         one.admissionStatus === 'declined' &&
-        one.webinar &&
+        isForWebinar(one) &&
         newest.get(one.userId) === one;
       return all.filter((one) => !one.endReason || isTurnedAway(one));
     },
@@ -171,41 +192,40 @@ export const createContributions = ({ store, accounts, invites, presence, stream
       const production = checkInvite(invite, account, device);
       const label = asText(given.label).slice(0, 80) || account.fullName || account.nickname;
       const client = asText(given.client).slice(0, 40);
-      const back = findBack(invite, account, production, device);
-      if (!back && placesOf(invite, account).length >= MOST_PLACES)
+      const place = findOwnPlace(invite, account, production, device);
+      if ((!place || place.endReason) && placesOf(invite, account).length >= MOST_PLACES)
         throw new Refusal(409, 'You have joined on three devices already. Leave on one of them first.');
-      const left = findLeft(invite, account, production);
       const earlier = of(production.id).filter(({ userId }) => userId === account.id);
-      const declined = earlier.filter(
-        (one) => one.endReason === 'declined' && (!one.webinar || isOfThisRoom(one, production)),
-      );
+      const declined = earlier.filter((one) => one.endReason === 'declined' && isOfThisShow(one, production));
+      // Viewers read the name, so the host is asked about a new one.
+      const known = place?.label === label ? place : undefined;
       const autoApproved = letsIn(invite);
-      const wasInside = invite.webinarRole !== undefined && left?.admissionStatus === 'approved';
+      const wasInside = invite.webinarRole !== undefined && known?.admissionStatus === 'approved';
       const isAdmitted = autoApproved || isLetIn(invite, production) || wasInside || isForgiven(earlier.at(-1));
-      const joined = { ...device, label, sourceType, client, endReason: null, endedAt: undefined };
-      const contribution = back
-        ? change(back, joined)
-        : store.put('contributions', {
-            id: newId(),
-            createdAt: new Date().toISOString(),
-            tallyState: 'idle',
-            controls: { audioMuted: false, videoMuted: false, revision: 0 },
-            videoMuted: false,
-            mirrored: false,
-            // Whoever comes back later is still the same guest, with the same mute.
-            ...left,
-            ...joined,
-            ...(left?.endReason === 'left' && { backSince: new Date().toISOString() }),
-            productionId: production.id,
-            inviteId: invite.id,
-            userId: account.id,
-            admissionStatus: isAdmitted ? 'approved' : 'pending',
-            hostedBy: undefined,
-            autoApproved,
-            askedAgain: declined.length,
-            declinedForGood: false,
-            webinar: invite.webinarRole && startPart(invite.webinarRole, production),
-          });
+      const joined = { ...device, label, sourceType, client, inviteId: invite.id, endReason: null, endedAt: undefined };
+      const contribution =
+        known && (!known.endReason || hasJustLeft(known))
+          ? change(known, joined)
+          : store.put('contributions', {
+              id: newId(),
+              createdAt: new Date().toISOString(),
+              controls: { audioMuted: false, videoMuted: false, revision: 0 },
+              videoMuted: false,
+              mirrored: false,
+              // Whoever comes back later is still the same guest, with the same mute.
+              ...place,
+              ...joined,
+              ...(place?.endReason === 'left' && { backSince: new Date().toISOString() }),
+              productionId: production.id,
+              userId: account.id,
+              tallyState: 'idle',
+              admissionStatus: isAdmitted ? 'approved' : 'pending',
+              hostedBy: isAdmitted ? invite.signInId : place?.hostedBy,
+              autoApproved,
+              askedAgain: declined.length,
+              declinedForGood: false,
+              webinar: invite.webinarRole && startPart(invite.webinarRole, production),
+            });
       presence.see(contribution.id, { status: 'connecting', metrics: {} });
       return contribution;
     },

@@ -46,9 +46,10 @@ export const createHosts = ({ store, rooms }: Given) => {
   const ownerOf = (invite: Invite, production: Production): string =>
     holderOf(invite, production) ?? invite.signInId ?? '';
   /** Before they are let in, guests belong to the Studio that has made their link. */
-  const hostOf = ({ inviteId, hostedBy }: Contribution, production: Production): string => {
+  const hostOf = ({ inviteId, hostedBy, admissionStatus }: Contribution, production: Production): string => {
     const invite = store.find('invites', inviteId);
-    return holderOf(invite, production) ?? hostedBy ?? invite?.signInId ?? '';
+    const host = admissionStatus === 'approved' ? hostedBy : undefined;
+    return holderOf(invite, production) ?? host ?? invite?.signInId ?? '';
   };
   const inside = ({ id }: Production): Contribution[] =>
     store.all('contributions').filter(({ productionId, endReason }) => productionId === id && !endReason);

@@ -240,13 +240,17 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
       if (isPlanned(production) && isOthers(production.webinar?.openedBy))
         throw new Refusal(409, 'This webinar is open on another computer. End it there.', { code: 'OPEN_ELSEWHERE' });
       if (isPlanned(production) || others.length === 0) return end(production);
-      const own = contributions.present(production.id).filter((guest) => !isOthers(hosts.hostOf(guest, production)));
+      // Also those who are away, so that nobody comes back after the end.
+      const own = contributions.expected(production.id).filter((guest) => !isOthers(hosts.hostOf(guest, production)));
       await Promise.all(own.map((guest) => contributions.end(guest, 'production-ended')));
       for (const invite of invites.list(production.id))
         if (!isOthers(hosts.ownerOf(invite, production))) invites.revoke(invite);
       if (isLeadingRoom)
         await emptyRoom(webinars.configure(production, { state: 'closed' }, signInId), 'production-ended');
-      return { production: { ...find(production.id), endedAt: new Date().toISOString() }, terminated: own.length };
+      return {
+        production: { ...find(production.id), endedAt: new Date().toISOString() },
+        terminated: own.filter(({ endReason }) => !endReason).length,
+      };
     },
     /** Tells everybody in the room. */
     tellTalk: (production: Production, kind: 'chat' | 'questions' | 'reactions'): void => {

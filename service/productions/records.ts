@@ -81,7 +81,10 @@ export type Contribution = {
   deviceId: string;
   /** The sign-in of the program that joined last, which has the place. */
   signInId?: string;
-  /** The sign-in of the Studio in whose show they take part. Before that, they belong to the one that made their link. */
+  /**
+   * The sign-in of the Studio in whose show they take part, or have taken part. While they wait at the door, they belong
+   * to the one that made their link.
+   */
   hostedBy?: string;
   label: string;
   sourceType: 'camera' | 'screen';

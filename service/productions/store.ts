@@ -8,6 +8,8 @@ export type Content = Items & { streamSecret: string };
 
 /** Kept so that guests who still ask are told that the production has ended. */
 const ENDED_KEPT_MS = 24 * 60 * 60 * 1000;
+/** As long as the Studio keeps the places of guests who are away. */
+const AWAY_KEPT_MS = 36 * 60 * 60 * 1000;
 
 const keep = <Item>(items: Record<string, Item>, isKept: (item: Item) => boolean): Record<string, Item> =>
   Object.fromEntries(Object.entries(items).filter(([, item]) => isKept(item)));
@@ -46,7 +48,7 @@ export const createStore = (openFile: (initial: Content) => DataFile<Content>) =
         // A production may last for years. People whom its host has removed stay out.
         const isOver = ({ endedAt, endReason }: Contribution) =>
           (endReason === 'left' || endReason === 'away' || endReason === 'host-gone') &&
-          Date.now() - Date.parse(endedAt ?? '') > ENDED_KEPT_MS;
+          Date.now() - Date.parse(endedAt ?? '') > AWAY_KEPT_MS;
         return {
           ...content,
           productions,

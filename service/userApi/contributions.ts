@@ -55,9 +55,9 @@ export const contributionRoutes = ({
     },
 
     'POST productions/invites/resolve': (call) => {
-      const { account } = signIns.signedIn(call);
+      const { account, signIn } = signIns.signedIn(call);
       const invite = invites.findByCode(call.body.inviteCode);
-      const production = contributions.checkInvite(invite, account);
+      const production = contributions.checkInvite(invite, account, { deviceId: '', signInId: signIn.id });
       const { name, role, webinarRole, requireVarNeloAuth, allowBackstageChat, expiresAt } = invite;
       return {
         production: productions.shown(production),

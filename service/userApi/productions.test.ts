@@ -288,15 +288,20 @@ test('the Studio that opened a webinar leads it, even after a break, and whereve
   });
 });
 
-test('a Studio that ends the production sends home only its own guests', async () => {
+test('a Studio that ends the production sends home only its own guests, and those who were away stay out', async () => {
   const { first, second, path, follow } = await openTwoStudios();
   await follow(first);
   const inviteBy = async (token: string) =>
     asFields((await service.user('POST', `${path}/invites`, {}, token)).body.invite);
   await join(await inviteBy(first), await newAccount(), { label: 'Ada' });
   await join(await inviteBy(second), await newAccount(), { label: 'Ben' });
+  const [away, link] = [await newAccount(), await inviteBy(second)];
+  const place = `contributions/${asFields((await join(link, away)).body.contribution).id}`;
+  await service.user('PATCH', `${path}/${place}/admission`, { status: 'approved' }, second);
+  await service.user('POST', `productions/${place}/disconnect`, undefined, away);
   const { body } = await service.user('POST', `${path}/end`, undefined, second);
   expect(body).toMatchObject({ production: { status: 'ended' }, terminatedContributions: 1 });
+  expect((await join(link, away)).status).toBe(410);
   const list = await service.user('GET', `${path}/contributions`, undefined, first);
   expect(list.body).toMatchObject({ production: { status: 'draft' }, contributions: [{ label: 'Ada' }] });
   await service.user('POST', `${path}/end`, undefined, first);

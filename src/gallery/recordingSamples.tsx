@@ -17,6 +17,7 @@ export const Recording = () => (
       isRecording
       isStarting={false}
       recordingBytes={464_000_000}
+      onShowFile={nothing}
       onChangeFolder={nothing}
       onRecordLocally={nothing}
       onToggle={nothing}

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { readStudioCapabilities } from '../config/studioCapabilities';
-import { createStore, type Store } from '../store';
+import { createStore, derive, type Store } from '../store';
 import { useAccount } from '../studio/account';
 import { useBroadcast } from '../studio/broadcast';
 import { useCapture } from '../studio/capture';
@@ -26,6 +26,7 @@ import {
 } from '../studio/runtime';
 import { useCanvas } from '../studio/scenes';
 import { useSound } from '../studio/sound';
+import { hearingOf } from '../studio/sound/hearing.fixture';
 import { useSourceDialogs } from '../studio/sources';
 import { createDefaultStudioState } from '../studio/studioState';
 import { useWatermark } from '../studio/watermark';
@@ -68,7 +69,6 @@ const GROUPS = {
 /** Many samples show the mixer, which also needs the guest groups. They are empty here. */
 const SOUND = {
   guestGroups: { getState: () => GROUPS, subscribe: () => () => {}, getTalkback: () => null },
-  groupGuests: () => [],
   isHeardOnceLetIn: () => false,
   heard: createStore({}),
   processing: createStore({ musicMode: false }),
@@ -88,7 +88,8 @@ export const createSampleRuntime = (
     onAir: createStore({ composition: cloneComposition(store.getState()) }),
   };
   for (const { areaName } of AREAS) services[areaName] ??= { actions: {} };
-  services[useSound.areaName] = { ...SOUND, ...(services[useSound.areaName] as object) };
+  const hearing = derive([store], store.getState, hearingOf);
+  services[useSound.areaName] = { ...SOUND, hearing, ...(services[useSound.areaName] as object) };
   return { store, services };
 };
 

@@ -126,7 +126,6 @@ export const Routing = () => {
       standIn(useSound, {
         levels: { read: () => ({ level: 0.4, peak: 0.5 }) },
         routingRequest: createStore({ source: 'Piano' }),
-        groupGuests: () => GUESTS.map((_, index) => ({ bus: `guest:g${index}`, group: index ? 'backstage' : 'stage' })),
       } as never),
     );
   });

@@ -3,7 +3,7 @@ import { endShowAfterSleep } from './afterSleep';
 import { MICROPHONES_MUTED } from './broadcast';
 import { createTestBroadcast } from './broadcast/broadcast.fixture';
 import type { CameraSource } from './composition';
-import { createNotices, noContribution, patch, type StudioState, wasLostForGood } from './runtime';
+import { createNotices, noContribution, openNotices, patch, type StudioState, wasLostForGood } from './runtime';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -125,17 +125,25 @@ test('a sleep beside the webinar of another Studio leaves it open, and speaks of
   expect(studio.state().noticeModal?.text).toBe(MICROPHONES_MUTED);
 });
 
-test('an open webinar stays for ten minutes without its camera, and is then closed as soon as the network is back', async () => {
-  const remoteProduction = { id: 'p', status: 'open', webinar: { enabled: true, state: 'open' } };
-  const studio = setUp('desktop', { system: 'varbinar', remoteProduction } as unknown as StudioState);
-  studio.wake(120_000);
-  await studio.pass(10_000);
-  expect(studio.state().cameraSources).toMatchObject([{ visible: false }]);
-  expect(studio.heard.splice(0)).toEqual(['recording ended', 'handled']);
-  studio.wake(700_000);
-  await studio.pass(60_000);
-  expect(studio.heard).toEqual(['recording ended', 'asking', 'handled', 'asking', 'closing']);
-});
+/** The service has closed the room itself, or this Studio does. */
+test.each(['open', 'closed'] as const)(
+  'an open webinar stays for ten minutes without its camera, and is then closed as soon as the network is back (%s at the service)',
+  async (state) => {
+    const remoteProduction = { id: 'p', status: 'open', webinar: { enabled: true, state: 'open' } };
+    const atService = { id: 'p', webinar: { enabled: state === 'open', state } } as Production;
+    const studio = setUp('desktop', { system: 'varbinar', remoteProduction } as unknown as StudioState, atService);
+    const notices = () => openNotices(studio.state()).map(({ title }) => title);
+    studio.wake(120_000);
+    await studio.pass(10_000);
+    expect(studio.state().cameraSources).toMatchObject([{ visible: false }]);
+    expect(notices()).toEqual(['The computer was asleep']);
+    expect(studio.heard.splice(0)).toEqual(['recording ended', 'handled']);
+    studio.wake(700_000);
+    await studio.pass(60_000);
+    expect(studio.heard).toEqual(['recording ended', 'asking', 'handled', 'asking', 'closing']);
+    expect(notices()).toEqual(['The computer was asleep', 'The webinar is closed']);
+  },
+);
 
 test('a webinar with which another Studio has gone on during the sleep stays open', async () => {
   const remoteProduction = { id: 'p', webinar: { enabled: true, state: 'open' } } as Production;
@@ -143,6 +151,7 @@ test('a webinar with which another Studio has gone on during the sleep stays ope
   studio.wake(700_000);
   await studio.pass(60_000);
   expect(studio.heard).toEqual(['recording ended', 'asking', 'handled', 'asking']);
+  expect(openNotices(studio.state())).toMatchObject([{ title: 'The computer was asleep' }]);
 });
 
 test('in a browser, a jump of the clock ends the show only if the connection breaks, too', async () => {

@@ -75,18 +75,23 @@ export const endShowAfterSleep = (given: Given): (() => void) => {
 
   /** Another Studio may have gone on with the webinar meanwhile. Only the service knows. */
   const closeWebinar = async () => {
-    const { remoteProduction } = store.getState();
-    const isStillHeld = () => {
-      const state = store.getState();
-      const { id, isLeading } = state.remoteProduction ?? {};
-      return isWebinarOpen(state) && id === remoteProduction?.id && isLeading !== false;
+    const { remoteProduction: before } = store.getState();
+    const isOurs = () => {
+      const { remoteProduction } = store.getState();
+      const isReopened = remoteProduction?.webinar?.openedAt !== before?.webinar?.openedAt;
+      const isInUse = isReopened || remoteProduction?.isLeading === false;
+      return remoteProduction?.id === before?.id && !(isInUse && isWebinarOpen(store.getState()));
     };
     // The network may need a moment to come back.
-    while (isStillHeld()) {
+    while (isOurs()) {
       try {
         await guests.actions.refreshMediaRelays();
-        if (isStillHeld()) await guests.actions.closeWebinarRoom();
-        return;
+        if (!isOurs()) return;
+        await guests.actions.closeWebinarRoom();
+        return notices.showNoticeModal({
+          title: 'The webinar is closed',
+          text: 'The computer was asleep for too long. To let people in again, press “Copy invite link”.',
+        });
       } catch {
         await new Promise((goOn) => setTimeout(goOn, TRY_AGAIN_MS));
       }

@@ -1,13 +1,18 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { patch } from '../store';
 import { type MediaSource, normalizeMediaMetadata, normalizeMediaPlaybackSettings } from './composition';
+import { hasAudience, withNewClip } from './media/clips/clipRecords';
 import type { TakenOver } from './media/clips/clipsOnAir';
+import { withNextMode } from './media/clips/clipUses';
+import { filmsBackWithShow } from './media/clips/eyes';
 import { createFileChange } from './media/clips/otherFile';
 import { createRunningClips } from './media/clips/runningClips';
 import type { ClipPlayer, createClipPlayer } from './media/player/clipPlayer';
 import { createTakes } from './program/takes';
 import type { StudioState } from './runtime';
+import { changeLayer } from './scenes';
 import { canvasWith } from './scenes/canvas.fixture';
+import { isSilent } from './sound';
 import { createChannelBook } from './sound/channelBook';
 import { createSystems } from './systems';
 
@@ -54,11 +59,16 @@ const openStudio = (mode: Mode, mediaSources: MediaSource[], fields: Partial<Stu
   const takes = createTakes({ store, isSeen: () => false, trace: () => {}, addLog: () => {} });
   const players = new Map<string, { given: Parameters<typeof createClipPlayer>[0]; file: string }>();
   const started: string[] = [];
+  let openings = 0;
   const program = { ...takes, untilShown: async () => {} };
   const clips = createRunningClips({
     store,
     program,
-    feeds: { setResting: () => {}, setTrack: () => {} },
+    feeds: {
+      setResting: () => {},
+      // A stage arranges itself when a picture comes or goes.
+      setTrack: () => store.update((state) => ({ ...state, mediaSources: [...state.mediaSources] })),
+    },
     mixer: {
       channels: createChannelBook(store),
       inputs: { set: () => {} },
@@ -72,6 +82,8 @@ const openStudio = (mode: Mode, mediaSources: MediaSource[], fields: Partial<Stu
       let positionSec = 0;
       const file = decodeURIComponent(given.address).split('/').at(-2) ?? '';
       players.set(given.id, { given, file });
+      openings += 1;
+      given.onTrack({} as MediaStreamTrack);
       return {
         positionSec: () => positionSec,
         start: (atSec = positionSec) => {
@@ -90,6 +102,7 @@ const openStudio = (mode: Mode, mediaSources: MediaSource[], fields: Partial<Stu
     },
   });
   const files = createFileChange({ store, program, changeHistory: canvas.changeHistory });
+  const isPlaying = (id: string) => clips.transports.getState()[id]?.playing === true;
   const settle = () => vi.advanceTimersByTimeAsync(3000);
   const take = async () => {
     takes.actions.takeProgram();
@@ -99,11 +112,20 @@ const openStudio = (mode: Mode, mediaSources: MediaSource[], fields: Partial<Stu
     ...canvas,
     ...clips,
     ...createSystems({ store, program: takes, addLog: () => {} }).actions,
+    onAir: takes.onAir,
     take,
     settle,
     /** Shows a scene to viewers. */
     show: async (id: string) => {
       actions.setActiveScene(id);
+      await take();
+    },
+    /** Viewers see another scene, and then the first one again. */
+    leaveAndReturn: async () => {
+      actions.createScene('Second');
+      patch(store, { mediaSources: [clip('other')] });
+      await take();
+      actions.setActiveScene(store.getState().scenes[0]?.id ?? '');
       await take();
     },
     goVero: async () => {
@@ -115,6 +137,16 @@ const openStudio = (mode: Mode, mediaSources: MediaSource[], fields: Partial<Stu
       await settle();
     },
     end: (id: string) => players.get(id)?.given.onEnded(),
+    /** Adds a film as the dialog does. */
+    add: (name: string, settings: object = {}) => {
+      const file = { filePath: `/${name}`, kind: 'video', metadata: metadataOf(60) } as const;
+      const { composition } = takes.onAir.getState();
+      store.update((state) => withNewClip(state, name, { ...file, name, settings }, composition));
+    },
+    pressEye: (id: string) =>
+      store.update((state) =>
+        changeLayer(state, 'mediaSources', id, (one) => withNextMode(one, isPlaying(id), hasAudience(state))),
+      ),
     replace: (id: string, filePath: string) => {
       const source = store.getState().mediaSources.find((one) => one.id === id);
       if (source) files.replace(source, { filePath, metadata: metadataOf(30) }, () => {});
@@ -122,8 +154,8 @@ const openStudio = (mode: Mode, mediaSources: MediaSource[], fields: Partial<Stu
     relink: files.relink,
     /** The files that have started since the last call. */
     started: () => started.splice(0),
-    playing: () =>
-      [...players.values()].flatMap(({ given, file }) => (clips.transports.getState()[given.id]?.playing ? file : [])),
+    playing: () => [...players.values()].flatMap(({ given, file }) => (isPlaying(given.id) ? file : [])),
+    openings: () => openings,
     onVero: () => takes.onAir.getState().composition.mediaSources.flatMap(({ id, visible }) => (visible ? id : [])),
     sceneIds: () => store.getState().scenes.map(({ id }) => id),
   };
@@ -135,9 +167,9 @@ test('a solo ends with its film, also if the last frame stays, and opens no micr
   const channels = createChannelBook(studio.store);
   for (const name of ['Mic', 'media:film', 'media:music']) channels.put(name, open);
   channels.put('phone', { ...open, type: 'guest', isOwnPhone: true });
-  channels.update('media:film', { soloed: true });
+  channels.setSolo('media:film');
   studio.send('film', { type: 'play' });
-  expect(channels.get('media:music')?.muted).toBe(true);
+  expect(isSilent(studio.store.getState().channels, 'media:music')).toBe(true);
   studio.end('film');
   const muted = ['Mic', 'phone', 'media:film', 'media:music'].filter((name) => channels.get(name)?.muted);
   expect(muted).toEqual(['Mic', 'phone']);
@@ -241,6 +273,7 @@ test.each(MODES)('%s: after a visit to the webinar, only what played goes on, th
   const studio = openStudio(mode, [film(), loop]);
   await studio.take();
   for (const id of ['film', 'loop']) studio.send(id, { type: 'restart' });
+  studio.send('loop', { type: 'seek', positionSec: 12 });
   studio.end('film');
   const visit = async (system: StudioState['system']) => {
     studio.started();
@@ -252,7 +285,7 @@ test.each(MODES)('%s: after a visit to the webinar, only what played goes on, th
   patch(studio.store, { mediaSources: [clip('experiment'), clip('waiting', { loop: true })] });
   await studio.settle();
   studio.end('experiment');
-  expect([await visit('studio'), studio.playing()]).toEqual([['loop from 0'], ['loop']]);
+  expect([await visit('studio'), studio.playing()]).toEqual([['loop from 12'], ['loop']]);
   expect([await visit('varbinar'), studio.playing()]).toEqual([['waiting from 0'], ['waiting']]);
 });
 
@@ -310,14 +343,11 @@ test.each(MODES)('%s: a replay that was added during the show does not come back
   const studio = openStudio(mode, [film()]);
   await studio.take();
   await studio.goVero();
-  patch(studio.store, { mediaSources: [film(), clip('replay', { onEnd: 'hide' })] });
+  studio.add('replay', { onEnd: 'hide' });
   await studio.take();
   expect(studio.playing()).toEqual(['film', 'replay']);
   studio.end('replay');
-  studio.actions.createScene('Second');
-  patch(studio.store, { mediaSources: [clip('other')] });
-  await studio.take();
-  await studio.show(studio.sceneIds()[0] ?? '');
+  await studio.leaveAndReturn();
   expect(studio.onVero()).toEqual(['film']);
   studio.send('replay', { type: 'play' });
   expect(studio.onVero()).toEqual(['film', 'replay']);
@@ -329,16 +359,123 @@ test('replays that were added to a scene on Preview during the show do not come 
   await studio.goVero();
   studio.actions.createScene('Replay');
   const [game = '', replay = ''] = studio.sceneIds();
-  patch(studio.store, { mediaSources: [clip('first goal', { onEnd: 'hide' })] });
+  patch(studio.store, { mediaSources: [] });
+  studio.add('first goal', { onEnd: 'hide' });
   await studio.take();
   studio.end('first goal');
   await studio.show(game);
   studio.actions.setActiveScene(replay);
-  patch(studio.store, {
-    mediaSources: [...studio.store.getState().mediaSources, clip('second goal', { onEnd: 'hide' })],
-  });
+  studio.add('second goal', { onEnd: 'hide' });
   await studio.take();
   expect([studio.onVero(), studio.playing()]).toEqual([['second goal'], ['second goal']]);
+});
+
+test.each(MODES)('%s: a film that was hidden after its end is not heard when its scene returns', async (mode) => {
+  const studio = openStudio(mode, [film()]);
+  await studio.take();
+  studio.send('film', { type: 'restart' });
+  studio.end('film');
+  studio.pressEye('film');
+  await studio.take();
+  studio.started();
+  await studio.leaveAndReturn();
+  await studio.goVero();
+  expect(studio.started()).toEqual(['other from 0']);
+});
+
+test('the next goal is not heard together with the last one, which held its last frame', async () => {
+  const studio = openStudio('studio', [film()]);
+  await studio.take();
+  await studio.goVero();
+  studio.actions.createScene('Replay');
+  const [game = '', replay = ''] = studio.sceneIds();
+  patch(studio.store, { mediaSources: [] });
+  studio.add('first goal');
+  await studio.take();
+  studio.end('first goal');
+  await studio.show(game);
+  studio.actions.setActiveScene(replay);
+  studio.add('second goal');
+  await studio.take();
+  expect(studio.playing()).toEqual(['second goal']);
+});
+
+test.each(MODES)('%s: films that were off and were tried with Play wait for Play in the show, too', async (mode) => {
+  const talk = ['one', 'two', 'three'];
+  const studio = openStudio(
+    mode,
+    talk.map((id) => ({ ...clip(id, { onEnd: 'hide' }), visible: false })),
+  );
+  await studio.take();
+  for (const id of talk) {
+    studio.send(id, { type: 'play' });
+    expect(studio.onVero()).toEqual([id]);
+    studio.end(id);
+  }
+  await studio.goVero();
+  expect([studio.onVero(), studio.playing()]).toEqual([[], []]);
+});
+
+test.each(MODES)('%s: yesterday’s replay is shown once more, and stays away when its scene returns', async (mode) => {
+  const replay = { ...clip('replay', { onEnd: 'hide' }), visible: false, playsOnce: true };
+  const studio = openStudio(mode, [replay]);
+  await studio.take();
+  await studio.goVero();
+  studio.send('replay', { type: 'play' });
+  studio.end('replay');
+  await studio.leaveAndReturn();
+  expect(studio.onVero()).toEqual([]);
+});
+
+test.each(MODES)('%s: an opener that its eye has shown again on air still comes back with its scene', async (mode) => {
+  const studio = openStudio(mode, [film({ onEnd: 'hide' })]);
+  await studio.take();
+  await studio.goVero();
+  studio.end('film');
+  studio.pressEye('film');
+  await studio.take();
+  studio.end('film');
+  await studio.leaveAndReturn();
+  expect([studio.onVero(), studio.playing()]).toEqual([['film'], ['film']]);
+});
+
+test.each(MODES)('%s: Play shows a film that is off, on two screens only on Preview', async (mode) => {
+  const studio = openStudio(mode, [{ ...film({ autoPlay: 'resume' }), visible: false }]);
+  await studio.take();
+  studio.send('film', { type: 'seek', positionSec: 12 });
+  studio.started();
+  studio.send('film', { type: 'play' });
+  expect(studio.store.getState().mediaSources[0]?.visible).toBe(true);
+  expect(studio.onVero()).toEqual(mode === 'single' ? ['film'] : []);
+  expect(studio.started()).toEqual(['film from 12']);
+});
+
+test('a film that is heard while it is hidden stays hidden when Play is pressed', async () => {
+  const studio = openStudio('single', [{ ...film({ muteWhenHidden: false }), visible: false }]);
+  studio.send('film', { type: 'play' });
+  expect([studio.onVero(), studio.playing()]).toEqual([[], ['film']]);
+});
+
+test('GO VERO plays no film again that was shown to the hall alone and has been deleted', async () => {
+  const studio = openStudio('studio', [film({ onEnd: 'hide' }), clip('operation', { onEnd: 'hide' })]);
+  await studio.take();
+  for (const id of ['film', 'operation']) studio.end(id);
+  const named = () => filmsBackWithShow(studio.store.getState(), studio.onAir.getState()).map(({ name }) => name);
+  expect(named()).toEqual(['film', 'operation']);
+  studio.actions.removeMediaSource('operation');
+  expect(named()).toEqual(['film']);
+  await studio.goVero();
+  expect(studio.onVero()).toEqual(['film']);
+});
+
+test('a clip has one player, although its picture makes the stage arrange itself', async () => {
+  const studio = openStudio('single', [film()]);
+  expect(studio.openings()).toBe(1);
+  for (const system of ['varbinar', 'studio'] as const) {
+    studio.switchSystem(system);
+    await studio.settle();
+  }
+  expect(studio.openings()).toBe(2);
 });
 
 test('an opener returns with its scene, although a copy of the scene got another one during the show', async () => {
@@ -364,7 +501,7 @@ test('the next goal, chosen by "Replace", is seen with the TAKE although the las
   const studio = openStudio('studio', [film()]);
   await studio.take();
   await studio.goVero();
-  patch(studio.store, { mediaSources: [film(), clip('replay', { onEnd: 'hide' })] });
+  studio.add('replay', { onEnd: 'hide' });
   await studio.take();
   studio.end('replay');
   studio.started();

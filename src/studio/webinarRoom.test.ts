@@ -6,7 +6,7 @@ import type { StudioSystem } from './runtime';
 import { withSystem } from './systems';
 import { groupParticipants } from './webinar/people/participants';
 import { createPeopleActions } from './webinar/people/peopleActions';
-import { createRoom } from './webinar/room/createRoom';
+import { createRoom, endsByLeaving } from './webinar/room/createRoom';
 import { createWebinarSettings } from './webinar/settings';
 import { followTalking } from './webinar/talking/followTalking';
 
@@ -32,7 +32,7 @@ const openWebinar = async () => {
     guests,
     switchSystem,
     plansChanged: () => {},
-    nextPlan: () => due[0],
+    nearestPlan: () => due[0],
     settings: createWebinarSettings(noStorage, ''),
     cancelPlan: async () => {
       throw new Error('The service is away.');
@@ -119,7 +119,7 @@ test('if the service refuses a decision, the room stays as it is, and the questi
     world.failing.set('end', 'The service is away.');
     ask();
     await room.actions.answerQuestion();
-    expect(room.store.getState()).toMatchObject({ error: 'The service is away.', question: {}, isAnswering: false });
+    expect(room.store.getState()).toMatchObject({ error: 'The service is away.', question: {}, answering: null });
     expect([system(), store.getState().remoteProduction?.webinar?.state]).toEqual(['varbinar', 'open']);
   }
   room.actions.requestEnd();
@@ -140,6 +140,26 @@ test('if the service refuses a decision, the room stays as it is, and the questi
   room.actions.requestLeave();
   await room.actions.answerQuestion();
   expect([system(), store.getState().relays.filter(({ contributionId }) => contributionId)]).toEqual(['studio', []]);
+});
+
+test.each([
+  { inside: 'the audience', role: 'attendee', status: 'approved', answer: 'yes', ends: true },
+  { inside: 'somebody at the door', role: 'attendee', status: 'pending', answer: 'yes', ends: true },
+  { inside: 'the audience', role: 'attendee', status: 'approved', answer: 'close', ends: false },
+  { inside: 'a guest on the stage', role: 'speaker', status: 'approved', answer: 'close', ends: false },
+  { inside: "a guest of the Studio's own show", role: undefined, status: 'approved', answer: 'yes', ends: false },
+] as const)('with $inside, the host leaves ($answer), and the links end: $ends', async (given) => {
+  const { room, store, comeIn, countOf, world, system } = await openWebinar();
+  await room.actions.copyInvite().catch(() => {});
+  await comeIn('ana', { webinarRole: given.role, admissionStatus: given.status });
+  expect(endsByLeaving(store.getState())).toBe(given.role !== undefined);
+  room.actions.requestLeave();
+  await room.actions.answerQuestion(given.answer);
+  expect([system(), countOf('end'), world.webinar?.state]).toEqual([
+    'studio',
+    given.ends ? 1 : 0,
+    given.ends ? 'open' : 'closed',
+  ]);
 });
 
 test('a room stays open after a broadcast, and no second one opens beside it', async () => {
@@ -166,7 +186,7 @@ test.each([
   expect([room.store.getState().question?.about, countOf('configureWebinar')]).toEqual(['instead', 0]);
   await room.actions[given.answer]();
   await settle();
-  expect(room.store.getState()).toMatchObject({ question: null, isAnswering: false });
+  expect(room.store.getState()).toMatchObject({ question: null, answering: null });
   expect(countOf('configureWebinar')).toBe(given.rooms);
   expect(world.log.some((line) => line.includes('opened the scheduled webinar'))).toBe(given.isPlanned);
 });

@@ -92,3 +92,33 @@ test('clips that start and loop', { timeout: 40 * 60_000 }, async ({ computer })
     ].join('\n'),
   );
 });
+
+test('clips in ten waiting scenes, when two screens become one', { timeout: 10 * 60_000 }, async ({ computer }) => {
+  const films = Array.from({ length: 10 }, (_, index) => makeClip(computer, `film${index}.mp4`, { size: '1920x1080' }));
+  const onAir = makeClip(computer, 'on air.mp4', { size: '1920x1080', seconds: 60 });
+  const { page } = await startSignedIn(computer);
+  const runtime = await runtimeOf(page);
+  await addClip(page, onAir, { loop: true });
+  await take(page);
+  for (const film of films) {
+    await runtime.evaluate(({ actions }) => actions.createScene(''));
+    await addClip(page, film, {});
+  }
+  await runtime.evaluate(({ store, actions }) => actions.setActiveScene(store.getState().scenes[0]?.id ?? ''));
+  const program = await watchClip(page);
+  const standsLongest = async (seconds: number) => {
+    await program.until(() => true);
+    await sleep(seconds * 1000);
+    const frames = await program.until(() => true);
+    const changes = frames.filter(({ clipFrame }, index) => clipFrame !== frames[index - 1]?.clipFrame);
+    return Math.max(...changes.slice(1).map(({ atMs }, index) => atMs - (changes[index]?.atMs ?? atMs)));
+  };
+  await sleep(5000);
+  const before = await standsLongest(10);
+  const meanwhile = standsLongest(20);
+  await sleep(1000);
+  await runtime.evaluate(({ actions }) => actions.setStudioScreenMode('single'));
+  console.info(
+    `The picture stands for ${before.toFixed(0)} ms at worst, and ${(await meanwhile).toFixed(0)} ms after the change.`,
+  );
+});

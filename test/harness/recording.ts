@@ -52,9 +52,9 @@ export const probeFilm = (file: string): Film => {
   };
 };
 
-/** Returns the part file once this many seconds of it can be played. */
-export const recorded = async (folder: string, seconds: number): Promise<string> => {
-  const part = await eventually(() => filesIn(folder).find((file) => file.endsWith('.part.mp4')));
+/** Returns the part file once this many seconds of it can be played. `earlier` is one that is not meant. */
+export const recorded = async (folder: string, seconds: number, earlier = ''): Promise<string> => {
+  const part = await eventually(() => filesIn(folder).find((file) => file.endsWith('.part.mp4') && file !== earlier));
   const playable = async () => probeFilm(part).seconds;
   await eventually(
     () => new Promise((later) => setTimeout(later, 300)).then(playable).catch(() => 0),

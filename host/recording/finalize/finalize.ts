@@ -1,4 +1,4 @@
-import { open, stat, statfs } from 'node:fs/promises';
+import { open, stat } from 'node:fs/promises';
 import type { FinishedRecording } from '../../../bridge/media/recording';
 import { failureDetail, runProcess } from '../../ffmpeg/runProcess';
 import type { MediaTools } from '../../ffmpeg/search';
@@ -56,15 +56,6 @@ const publishPlayablePart = async (recorded: Recorded, log: RecordingLog): Promi
   return { ok: true, filePath, bytes: (await stat(filePath)).size, directPublish: true };
 };
 
-export const NO_ROOM =
-  'The disk has too little space to finish the recording. Studio tries again the next time you open it.';
-
-/** A copy that does not fit would fill the disk first, and end a recording that has begun on it meanwhile. */
-const needRoomForCopy = async (path: string): Promise<void> => {
-  const [{ size }, disk] = await Promise.all([stat(path), statfs(path).catch(() => undefined)]);
-  if (disk?.blocks && disk.bavail * disk.bsize < size) throw new Error(NO_ROOM);
-};
-
 /** The part file is deleted next. After a power cut, one of the two must be on the disk. */
 const flushToDisk = async (path: string): Promise<void> => {
   const file = await open(path, 'r+');
@@ -96,7 +87,6 @@ const remuxAndProve = async (recorded: Recorded, output: string, tools: MediaToo
   const expected = { ...recorded, durationSeconds: wallClockSeconds(recorded) };
   const extraMs = Math.round(expected.durationSeconds * PROBE_MS_PER_SECOND);
   const input = await probeRecording(recorded.partPath, ffprobePath, { extraMs, stop });
-  await needRoomForCopy(recorded.partPath);
 
   const timeoutMs = finalizeTimeoutMs(Math.max(expected.durationSeconds, mediaDuration(input) ?? 0));
   const listening = { ffmpegPath, timeoutMs, stop };

@@ -4,7 +4,9 @@ import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { Button } from '../../ui';
 import { isCompositionEmpty } from '../composition';
 import { hasSelectedTarget, hasVeroDestinationChanges, waitingVeroChanges } from '../destinations';
-import { isBroadcasting, useStudio } from '../runtime';
+import { filmsBackWithShow } from '../media';
+import { useProgram } from '../program';
+import { isBroadcasting, useStore, useStudio } from '../runtime';
 import { useIsVeroEmpty } from './alerts/EmptyVero';
 import { useBroadcast } from './createBroadcast';
 import { goVeroButtonModel } from './goVeroMachine';
@@ -26,6 +28,14 @@ const UnrecordedNote = () => {
   const isUnrecorded = useStudio((state) => !state.isRecordingLocal && (isBroadcasting(state) || !state.recordLocally));
   if (!isUnrecorded || !readStudioCapabilities().localRecording) return null;
   return <p className="note">This show is not recorded. Press REC to keep it.</p>;
+};
+
+const NAMES = new Intl.ListFormat('en-GB');
+/** Some films are only for the people in the hall, and nothing tells them from an opener that was tried. */
+const ReturningFilmsNote = () => {
+  const onAir = useStore(useProgram().onAir, (taken) => taken);
+  const names = useStudio((state) => NAMES.format(filmsBackWithShow(state, onAir).map(({ name }) => `“${name}”`)));
+  return names && <p className="note">GO VERO plays {names} again. Delete what viewers must not see.</p>;
 };
 
 type GoVeroButtonProps = {
@@ -61,7 +71,12 @@ export const GoVeroButton = ({ onEndVeroRequest, hasNotes = true }: GoVeroButton
   );
   return (
     <>
-      {hasNotes && mode === 'go-vero' && canGoVero && <EmptyVeroNote />}
+      {hasNotes && mode === 'go-vero' && canGoVero && (
+        <>
+          <EmptyVeroNote />
+          <ReturningFilmsNote />
+        </>
+      )}
       {hasNotes && (mode === 'end' || canGoVero) && <UnrecordedNote />}
       {/* The button stays the same element, so that it keeps the focus. */}
       <div className="go-vero">

@@ -9,6 +9,8 @@ type Standing = {
   kept: 'size' | 'fraction';
   /** Its place if it returns to where it last stood in the other orientation. */
   recalled?: Box;
+  /** Its place there if it is as large as the frame allows. */
+  largest?: Box;
 };
 
 /** How layers are carried into the other orientation that cannot go there each by itself. */
@@ -100,7 +102,9 @@ export const arrangementOf = (layers: readonly Standing[], from: Orientation, to
   if (isShared) return { tiles, passages: names };
 
   const others = layers.filter(({ id, recalled }) => !recalled && !names.has(id));
-  const turned = new Map(others.map((layer) => [layer, remapLayerBox(layer.box, from, to, layer.kept)]));
+  const turned = new Map(
+    others.map((layer) => [layer, layer.largest ?? remapLayerBox(layer.box, from, to, layer.kept)]),
+  );
   const wouldHide = (behind: Standing, front: Standing) =>
     !hides(front, behind, ({ box }) => box) && hides(front, behind, (layer) => turned.get(layer) ?? layer.box);
   let groups: Standing[][] = [];

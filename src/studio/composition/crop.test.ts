@@ -1,12 +1,10 @@
 import { expect, test } from 'vitest';
 import {
-  type Box,
   bordersToCrop,
   cropPresentationStyle,
   detectBlackBorders,
   fitCroppedSource,
   normalizeCrop,
-  suggestPictureFit,
   uncropBox,
 } from '.';
 
@@ -45,18 +43,6 @@ test('an element with the whole picture shows only the crop, at its place', () =
   expect(style.top + crop.y * style.height * style.scaleY).toBeCloseTo(30);
   expect(crop.w * style.width * style.scaleX).toBeCloseTo(960);
   expect(style.clipPath).toBe('inset(20% 25% 40% 25%)');
-});
-
-test.each<{ name: string; box: Box; defaultBox: boolean; expected: Box | undefined }>([
-  {
-    name: 'a box that nobody has shaped takes the shape of its picture',
-    box: { x: 0, y: 0, w: 160, h: 90 },
-    defaultBox: true,
-    expected: { x: 20, y: 0, w: 120, h: 90 },
-  },
-  { name: 'a shaped box stays', box: { x: 0, y: 0, w: 200, h: 100 }, defaultBox: false, expected: undefined },
-])('$name', ({ box, defaultBox, expected }) => {
-  expect(suggestPictureFit(box, { width: 640, height: 480 }, undefined, 0.03, { defaultBox })).toEqual(expected);
 });
 
 test.each([

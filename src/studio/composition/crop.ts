@@ -68,23 +68,6 @@ export const fitBoxToPicture = (box: Box, picture: Size, crop?: PartialBox): Box
   return { x: x + (w - fitted.w) / 2, y: y + (h - fitted.h) / 2, ...fitted };
 };
 
-/** A new shape for a box that still has its default one. A box that the operator shaped stays as it is. */
-export const suggestPictureFit = (
-  box: Box,
-  picture: Size,
-  crop?: PartialBox,
-  tolerance = 0.03,
-  { defaultBox = false }: { defaultBox?: boolean } = {},
-): Box | undefined => {
-  if (!sameCrop(crop, FULL_CROP)) return undefined;
-  const { w, h } = solidBox(box);
-  const { width, height } = solidSize(picture);
-  const slack = clamp(finiteOr(tolerance, 0.03), 0, 0.25);
-  if (!defaultBox && Math.abs(w / h - 1) > slack) return undefined;
-  if (Math.abs(width / height - w / h) <= slack) return undefined;
-  return fitBoxToPicture(box, picture, FULL_CROP);
-};
-
 type FitOptions = { crop?: PartialBox; sourceWidth: number; sourceHeight: number; destination: Box; fit?: Fit };
 
 /** `source` is in pixels of the picture. With "cover", the returned `destination` is larger than the given one. */

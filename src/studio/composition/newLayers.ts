@@ -43,18 +43,22 @@ export const cropToAspect = (pictureAspect: number, boxAspect: number): Crop | u
   return { x: 0, y: (1 - h) * 0.35, w: 1, h };
 };
 
+/** Fills a box with a part of a picture. Everything outside that part stays hidden. */
+export const cropWithin = (part: Crop, pictureAspect: number, boxAspect: number): Crop => {
+  const { x, y, w, h } = cropToAspect((part.w * pictureAspect) / part.h, boxAspect) ?? FULL_CROP;
+  return { x: part.x + x * part.w, y: part.y + y * part.h, w: w * part.w, h: h * part.h };
+};
+
 /**
  * Carries a crop over when the camera's picture gets another shape. Both pictures have the same middle, and the wider
  * one shows more at the sides. The new crop has the shape of the layer's box.
  */
-export const cropInOtherShape = (crop: Crop, boxAspect: number, before: number, after: number): Crop | undefined => {
+export const cropInOtherShape = (crop: Crop, boxAspect: number, before: number, after: number): Crop => {
   const share = after / before;
   const carried = (at: number) => clamp((at - (1 - share) / 2) / share, 0, 1);
-  const left = carried(crop.x);
-  const width = carried(crop.x + crop.w) - left;
-  if (width < LEAST_SHARE) return cropToAspect(after, boxAspect);
-  const { x, y, w, h } = cropToAspect((width * after) / crop.h, boxAspect) ?? FULL_CROP;
-  return { x: left + x * width, y: crop.y + y * crop.h, w: w * width, h: h * crop.h };
+  const x = carried(crop.x);
+  const w = carried(crop.x + crop.w) - x;
+  return cropWithin(w < LEAST_SHARE ? crop : { ...crop, x, w }, after, boxAspect);
 };
 
 const withCrop = (box: Box, crop: Crop | undefined): SourceBox => (crop ? { ...box, crop } : box);

@@ -8,7 +8,6 @@ import {
   defaultTextStyle,
   designFrameFor,
   emptyAspectLayouts,
-  fitToPicture,
   type Orientation,
   offFrameEdge,
   textBoxOfHeight,
@@ -120,6 +119,21 @@ test.each<[string, 'landscape' | 'portrait', Partial<Composition>, object]>([
       screenShares: [{ ...small, id: 'screen', name: 'Slides' }],
     },
     { x: 0, y: 328.125, w: 540, h: 303.75, crop: whole },
+  ],
+  [
+    'an upright guest at full height',
+    'landscape',
+    { remoteSources: [{ x: 328.125, y: 0, w: 303.75, h: 540, id: 'ana', name: 'Ana' }] },
+    { ...upright, crop: whole },
+  ],
+  [
+    'an upright picture beside a share, which it would hide if it',
+    'landscape',
+    {
+      imageLayers: [{ ...picture, x: 328.125, y: 0, w: 303.75, h: 540 }],
+      screenShares: [{ x: 0, y: 100, w: 300, h: 200, id: 'screen', name: 'Slides' }],
+    },
+    { w: 170.859375, h: 303.75 },
   ],
   [
     'a picture cut to the frame',
@@ -278,16 +292,6 @@ test('a guest who is away for now keeps their half of the frame in the other for
     { x: 0, y: 0, w: 540, h: 480 },
     { x: 0, y: 480, w: 540, h: 480 },
   ]);
-});
-
-test('a phone that was turned between the formats fits its picture when its place comes back', () => {
-  const guest = { id: 'ana', name: 'Ana', x: 100, y: 100, w: 480, h: 270, videoWidth: 1280, videoHeight: 720 };
-  const portrait = turnComposition({ ...blank, remoteSources: [guest] }, emptyAspectLayouts(), 'portrait');
-  const size = { width: 720, height: 1280 };
-  const remoteSources = portrait.composition.remoteSources.map((one) => fitToPicture(one, size, 'portrait'));
-  const back = turnComposition({ ...portrait.composition, remoteSources }, portrait.aspectLayouts, 'landscape');
-  const [now] = back.composition.remoteSources.map((one) => fitToPicture(one, size, 'landscape'));
-  expect((now?.w ?? 0) / (now?.h ?? 1)).toBeCloseTo(9 / 16);
 });
 
 test('a display that fills one frame is whole in the other, and fills the first one again', () => {

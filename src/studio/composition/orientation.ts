@@ -1,5 +1,5 @@
 import { arrangementOf } from './arrangements';
-import { type CropMap, cropMap, FULL_CROP, normalizeCrop, sameCrop } from './crop';
+import { type CropMap, cropMap, FULL_CROP, fitBoxToPicture, normalizeCrop, sameCrop } from './crop';
 import {
   type Box,
   boxOf,
@@ -14,18 +14,10 @@ import {
 import { layersInOrder } from './layerOrder';
 import { refilledBox } from './newLayers';
 import { DEFAULT_OVERLAY_BOXES, OVERLAY_BOX_KEYS, type OverlayKey } from './overlays';
-import { ratioOf } from './placement';
 import { plateOf } from './plates';
 import { type BoxMap, recallBox, remapLayerBox, remapOverlayBox, turnLayer } from './remap';
-import type {
-  CameraSource,
-  CanvasSource,
-  Composition,
-  MediaSource,
-  RemoteSource,
-  ScreenSource,
-  TextSource,
-} from './sources';
+import { isLargest, shapeArrangedFor } from './seen';
+import type { CanvasSource, Composition, MediaSource, ScreenSource, TextSource } from './sources';
 import { textBoxOfHeight } from './textSources';
 import { rescaleFontSize } from './textStyle';
 
@@ -54,10 +46,6 @@ export type OrientationLayout = {
   mediaCrops?: CropMap;
   webCrops?: CropMap;
   textFontSizes?: Record<string, number>;
-  /** The shapes of the cameras' pictures when their crops were made. */
-  cameraAspects?: Record<string, number>;
-  /** The sizes of the guests' pictures when their boxes were made. */
-  remoteSizes?: Record<string, Size>;
   screenFillings?: Record<string, Filling>;
   overlays?: Partial<Record<OverlayKey, Box>>;
 };
@@ -105,8 +93,8 @@ const lowered = ({ raisedFrom, ...text }: TextSource): TextSource =>
   raisedFrom === undefined ? text : { ...text, y: raisedFrom };
 
 /**
- * How much higher a text is than when its canvas came into this orientation, because it has got more lines: in multiples
- * of the size of its letters. Text that was made narrower has its new lines only here.
+ * How much higher a text has become since its canvas came into this orientation, because it has got more lines. In
+ * multiples of the size of its letters. A text that was made narrower has its new lines only here.
  */
 const linesSince = (
   { texts, textFontSizes }: OrientationLayout,
@@ -144,14 +132,6 @@ const layoutOf = (composition: Composition, orientation: Orientation): Orientati
   mediaCrops: cropMap(composition.mediaSources.filter(isSeen)),
   webCrops: cropMap(composition.webSources),
   textFontSizes: Object.fromEntries(composition.textSources.map(({ id, style }) => [id, style.fontSize])),
-  cameraAspects: Object.fromEntries(
-    composition.cameraSources.flatMap(({ id, aspect }) => (aspect ? [[id, aspect]] : [])),
-  ),
-  remoteSizes: Object.fromEntries(
-    composition.remoteSources.flatMap(({ id, videoWidth: width, videoHeight: height }) =>
-      width && height ? [[id, { width, height }]] : [],
-    ),
-  ),
   screenFillings: Object.fromEntries(
     composition.screenShares.map(({ id, fillFrame, fillFrameRestoreBox }) => [id, { fillFrame, fillFrameRestoreBox }]),
   ),
@@ -176,14 +156,6 @@ const isDefaultOverlay = (key: OverlayKey, box: Box, orientation: Orientation): 
 
 const isFullFrame = ({ x, y, w, h, rotation }: CanvasSource, { width, height }: Size): boolean =>
   !rotation && x < 1 && y < 1 && x + w > width - 1 && y + h > height - 1;
-
-/** The shape of the whole picture. If it is not known, it follows from the box, which has the shape of what is seen. */
-const pictureAspect = ({ w, h, crop, ...picture }: CameraSource | RemoteSource | CanvasSource): number => {
-  const seen = normalizeCrop(crop);
-  const known = 'aspect' in picture ? picture.aspect : undefined;
-  const sent = 'videoWidth' in picture ? ratioOf(picture.videoWidth, picture.videoHeight) : undefined;
-  return known ?? sent ?? (w * seen.h) / (h * seen.w);
-};
 
 /**
  * Turns a canvas into the other orientation. Layers return to the places that they last had there. Strokes do not
@@ -210,18 +182,25 @@ export const turnComposition = <Canvas extends Composition>(
 
   const { images, screens, cameras, remotes, media, webs, texts } = saved;
   const remembered = { ...images, ...screens, ...cameras, ...remotes, ...media, ...webs, ...texts };
-  const kindOf = ({ id }: CanvasSource) => {
+  const kindOf = ({ id }: CanvasSource): 'text' | 'person' | 'picture' => {
     if (composition.textSources.some((text) => text.id === id)) return 'text';
     const people = [...composition.cameraSources, ...composition.remoteSources];
     return people.some((person) => person.id === id) ? 'person' : 'picture';
   };
-  const keptBy = (layer: CanvasSource) => (kindOf(layer) === 'text' || plates.has(layer.id) ? 'size' : 'fraction');
+  const keptBy = (layer: CanvasSource): 'size' | 'fraction' =>
+    kindOf(layer) === 'text' || plates.has(layer.id) ? 'size' : 'fraction';
+  /** What is as large as one frame allows is so in the other one, too. */
+  const largestOf = (layer: CanvasSource): Box | undefined =>
+    !layer.rotation && keptBy(layer) === 'fraction' && isLargest(layer, from)
+      ? fitBoxToPicture(frameBox(to), { width: layer.w, height: layer.h })
+      : undefined;
   const standing = layers
     .filter((layer) => !isFullFrame(layer, frame) && !offFrameEdge(layer, frame))
     .map((layer) => {
       const known = remembered[layer.id];
       const recalled = known && recallBox(known, to, layer.rotation);
-      return { id: layer.id, box: boxOf(layer), kind: kindOf(layer), kept: keptBy(layer), recalled } as const;
+      const { id } = layer;
+      return { id, box: boxOf(layer), kind: kindOf(layer), kept: keptBy(layer), recalled, largest: largestOf(layer) };
     });
   const { tiles, passages } = arrangementOf(standing, from, to);
 
@@ -230,9 +209,11 @@ export const turnComposition = <Canvas extends Composition>(
     <Layer extends CanvasSource>(layer: Layer): Layer => {
       const isFilled = !boxes?.[layer.id] && isFullFrame(layer, frame) && fillsAgain(layer);
       const filled = isFilled ? frameBox(to) : tiles.get(layer.id);
-      if (filled) return { ...layer, ...refilledBox(filled, pictureAspect(layer), normalizeCrop(layer.crop)) };
+      if (filled) return { ...layer, ...refilledBox(filled, shapeArrangedFor(layer), normalizeCrop(layer.crop)) };
+      const passage = passages.get(layer.id);
+      const largest = boxes?.[layer.id] || passage ? undefined : largestOf(layer);
       return {
-        ...turnLayer(layer, boxes, from, to, passages.get(layer.id) ?? keptBy(layer)),
+        ...(largest ? { ...layer, ...largest } : turnLayer(layer, boxes, from, to, passage ?? keptBy(layer))),
         crop: normalizeCrop(crops?.[layer.id] ?? layer.crop),
       };
     };
@@ -283,19 +264,6 @@ export const turnComposition = <Canvas extends Composition>(
     return isDefaultOverlay(key, box, from) ? { ...DEFAULT_OVERLAY_BOXES[to][key] } : remapOverlayBox(box, from, to);
   };
 
-  const turnCamera = (camera: CameraSource): CameraSource => {
-    const turned = turn(saved.cameras, saved.cameraCrops, always)(camera);
-    const aspect = saved.cameraAspects?.[camera.id];
-    return aspect ? { ...turned, aspect } : turned;
-  };
-
-  /** A phone may have been turned since. With the size of then, the box is fitted to the picture of now. */
-  const turnRemote = (remote: RemoteSource): RemoteSource => {
-    const turned = turn(saved.remotes, saved.remoteCrops, always)(remote);
-    const size = saved.remoteSizes?.[remote.id];
-    return size ? { ...turned, videoWidth: size.width, videoHeight: size.height } : turned;
-  };
-
   /** A share that fills this frame is shown whole in the other one until the operator fills that, too. */
   const turnScreen = (share: ScreenSource): ScreenSource => {
     const filling = saved.screenFillings?.[share.id];
@@ -323,8 +291,8 @@ export const turnComposition = <Canvas extends Composition>(
     overlayBoxes: Object.fromEntries(OVERLAY_BOX_KEYS.map((key) => [key, turnOverlay(key)])),
     imageLayers,
     screenShares: composition.screenShares.map(turnScreen),
-    cameraSources: composition.cameraSources.map(turnCamera),
-    remoteSources: composition.remoteSources.map(turnRemote),
+    cameraSources: composition.cameraSources.map(turn(saved.cameras, saved.cameraCrops, always)),
+    remoteSources: composition.remoteSources.map(turn(saved.remotes, saved.remoteCrops, always)),
     mediaSources: composition.mediaSources.map((source) => (isSeen(source) ? turnMedia(source) : source)),
     webSources: composition.webSources.map(turn(saved.webs, saved.webCrops)),
     textSources: composition.textSources.map(turnText),

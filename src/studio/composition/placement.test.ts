@@ -7,12 +7,8 @@ import {
   defaultCameraBox,
   defaultCameraBoxWithCrop,
   designFrameFor,
-  fitToPicture,
   frameRectInContainer,
   offFrameRegions,
-  type RemoteSource,
-  refitBoxToAspect,
-  type Size,
   snapBoxPosition,
 } from '.';
 
@@ -51,25 +47,6 @@ test('a box larger than the frame is centred on it', () => {
 test('the frame is centred in its container', () => {
   expect(frameRectInContainer(1000, 1000, 'landscape')).toEqual({ left: 0, top: 218.75, width: 1000, height: 562.5 });
   expect(frameRectInContainer(1000, 960, 'portrait')).toEqual({ left: 230, top: 0, width: 540, height: 960 });
-});
-
-test('a box takes the shape of its picture around the same centre', () => {
-  const refitted = refitBoxToAspect({ x: 100, y: 100, w: 320, h: 180 }, 640 / 480, { w: 960, h: 540 });
-  expect(refitted).toEqual({ x: 140, y: 100, w: 240, h: 180 });
-});
-
-test('a guest whose picture is turned and turned back gets the same box again, unless it was moved in between', () => {
-  const wide = { width: 1280, height: 720 };
-  const upright = { width: 720, height: 1280 };
-  const square = { width: 1080, height: 1080 };
-  const guest = { id: 'g', name: 'Ana', x: 100, y: 60, w: 480, h: 270, videoWidth: 1280, videoHeight: 720 };
-  const turn = (from: RemoteSource, ...sizes: Size[]) =>
-    sizes.reduce((tile, size) => fitToPicture(tile, size, 'landscape'), from);
-  expect(turn(guest, upright, wide, upright, square, wide)).toMatchObject({ x: 100, y: 60, w: 480, h: 270 });
-  expect(turn(guest, upright, square)).toMatchObject({ w: 270, h: 270 });
-  const moved = turn({ ...turn(guest, upright), x: 400 }, wide);
-  expect(moved.x).toBe(400);
-  expect(moved.w).toBeCloseTo(152, 0);
 });
 
 test.each([

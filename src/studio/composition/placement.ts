@@ -1,6 +1,5 @@
-import { solidBox, solidSize } from './crop';
-import { type Box, designFrameFor, type Orientation, type Size } from './frame';
-import type { RemoteSource } from './sources';
+import { solidSize } from './crop';
+import type { Box, Size } from './frame';
 import { clamp, finiteOr } from './values';
 
 type Position = { x: number; y: number };
@@ -78,50 +77,5 @@ export const ratioOf = (width: unknown, height: unknown): number | undefined => 
   return finiteOr(width, 0) > 0 && finiteOr(height, 0) > 0 ? ratio : undefined;
 };
 
-const LEAST_SIDE = 32;
-
-/** Gives a box another shape around the same centre, without making it larger. */
-export const refitBoxToAspect = (box: Box, aspect: number | undefined, bounds: { w: number; h: number }): Box => {
-  if (!aspect || !(aspect > 0)) return box;
-  const { x, y, w, h } = solidBox(box);
-  const fitted = w / aspect > h ? { w: h * aspect, h } : { w, h: w / aspect };
-  const width = clamp(fitted.w, LEAST_SIDE, bounds.w);
-  const height = clamp(fitted.h, LEAST_SIDE, bounds.h);
-  return {
-    x: clamp(x + (w - width) / 2, 0, bounds.w - width),
-    y: clamp(y + (h - height) / 2, 0, bounds.h - height),
-    w: width,
-    h: height,
-  };
-};
-
-const isSameShape = (a: number, b: number): boolean => Math.abs(a - b) < 0.01;
 export const isSameBox = (a: Box, b: Box): boolean =>
   (['x', 'y', 'w', 'h'] as const).every((side) => Math.abs(a[side] - b[side]) < 1);
-
-/** Fits each shape into the box that the operator made, not into the result of the turn before. */
-const turnedTo = (ratio: number, guest: RemoteSource, orientation: Orientation): Partial<RemoteSource> => {
-  const { width: w, height: h } = designFrameFor(orientation);
-  const ratioBefore = ratioOf(guest.videoWidth, guest.videoHeight);
-  if (!ratioBefore) return refitBoxToAspect(guest, ratio, { w, h });
-  const { boxBeforeTurn } = guest;
-  const isWhereTurned = boxBeforeTurn && isSameBox(guest, refitBoxToAspect(boxBeforeTurn, ratioBefore, { w, h }));
-  const given = isWhereTurned ? boxBeforeTurn : { ...solidBox(guest), ratio: ratioBefore };
-  if (!isSameShape(given.ratio, ratio)) return { ...refitBoxToAspect(given, ratio, { w, h }), boxBeforeTurn: given };
-  const { ratio: _ratio, ...box } = given;
-  return { ...box, boxBeforeTurn: undefined };
-};
-
-/** A guest whose phone is turned keeps their place, in the new shape. */
-export const fitToPicture = (guest: RemoteSource, size: Size | undefined, orientation: Orientation): RemoteSource => {
-  const ratio = ratioOf(size?.width, size?.height);
-  if (!size || !ratio || (guest.videoWidth === size.width && guest.videoHeight === size.height)) return guest;
-  const before = ratioOf(guest.videoWidth, guest.videoHeight);
-  return {
-    ...guest,
-    ...(!(before && isSameShape(before, ratio)) && turnedTo(ratio, guest, orientation)),
-    videoWidth: size.width,
-    videoHeight: size.height,
-    videoAspectRatio: ratio >= 1 ? '16:9' : '9:16',
-  };
-};

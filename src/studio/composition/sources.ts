@@ -30,9 +30,6 @@ export type CanvasSource = SourceBox & {
 /** For a game only windows are offered. */
 export type CaptureKind = 'screenShare' | 'gameCapture';
 
-/** Black bars that the Studio has cut away by itself, with the box before and after that. */
-export type BorderCut = { crop: Crop; before: Box; after: Box };
-
 export type ScreenSource = CanvasSource & {
   captureKind?: CaptureKind;
   /** The desktop's current id of the screen or window. Absent while nothing is captured. */
@@ -55,9 +52,8 @@ export type ScreenSource = CanvasSource & {
   fillFrame?: boolean;
   /** The box that the share returns to, and whether it covered that box. */
   fillFrameRestoreBox?: (Box & { fill: boolean }) | null;
-  borderCut?: BorderCut;
-  /** The size of the picture was not known when the box was made. */
-  awaitingCaptureShape?: boolean;
+  /** The crop with which the Studio has cut away black bars by itself. */
+  borderCut?: Crop;
 };
 
 export type CameraSource = CanvasSource & {
@@ -77,14 +73,9 @@ export type CameraSource = CanvasSource & {
 
 export type RemoteSource = CanvasSource & {
   relayId?: string;
+  /** The size of the latest picture from the guest. */
   videoWidth?: number;
   videoHeight?: number;
-  videoAspectRatio?: '16:9' | '9:16';
-  /**
-   * The tile's box before the phone was turned, and the picture's shape in it. It is restored when the phone is turned
-   * back.
-   */
-  boxBeforeTurn?: Box & { ratio: number };
   /**
    * Hidden for now, but with a place in this scene: until the guest is back, or until the operator brings them back.
    */
@@ -109,6 +100,8 @@ export type MediaSource = CanvasSource & {
   stageHidden?: boolean;
   /** The film has hidden itself at its end, and is visible again when its scene comes back. */
   isOver?: boolean;
+  /** It was added during a show, or was off until Play showed it: once it has hidden itself, it stays hidden. */
+  playsOnce?: boolean;
   audioChannel?: string;
   filters?: SourceFilter[];
   /** The file is gone. */

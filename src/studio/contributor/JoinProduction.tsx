@@ -28,10 +28,10 @@ const leadsTo = (typed: string, inviteCode: string): boolean => {
 /** The dialog for joining another show: finds it by its code, then asks for a name for the picture. */
 export const JoinProduction = ({ onClose }: { onClose: () => void }) => {
   const session = useStudio((state) => state.contributorSession);
-  const { actions } = useContributor();
+  const { actions, lastName } = useContributor();
   const [invite, setInvite] = useState(session.inviteCode);
   const ownName = useStudio(({ user }) => displayNameOf(user));
-  const [label, setLabel] = useState(ownName || noContribution.label);
+  const [label, setLabel] = useState(lastName() || ownName || noContribution.label);
   const isMuted = useStudio(({ channels }) => channels[MICROPHONE_CHANNEL]?.muted === true);
   const isUpright = useStudio(({ quality }) => quality.orientation === 'portrait');
   const { updateChannel } = useSound().actions;

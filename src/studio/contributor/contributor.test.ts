@@ -374,6 +374,30 @@ test.each<[string, (studio: Launched) => unknown, string]>([
   for (const _reload of [1, 2]) expect(launch(storage).session()).toMatchObject({ phase: 'idle', inviteCode });
 });
 
+test('after a reload of the page, the guest comes back under the same name', async () => {
+  const storage = createWindowStorage();
+  const studio = launch(storage);
+  await studio.actions.resolveContributionInvite('ABC123');
+  await studio.actions.startProductionContribution('Harbour camera');
+  expect(launch(storage).lastName()).toBe('Harbour camera');
+  studio.dispose();
+  expect(launch(storage).lastName()).toBe('');
+});
+
+test.each([
+  ['pending', 'The host is not there. Open the link again later.'],
+  ['approved', 'The live you joined has ended.'],
+] as const)(
+  'when the host has not been there for ten minutes, a guest who is %s reads "%s"',
+  async (admissionStatus, text) => {
+    const studio = launch();
+    studio.world.told = { admissionStatus };
+    await studio.join();
+    await hearsThat({ status: 'disconnected', endedReason: 'host-gone' })(studio);
+    expect(studio.store.getState().noticeModal).toMatchObject({ text });
+  },
+);
+
 test('an invitation that could not be read is read again, with or without events', async () => {
   const studio = launch();
   studio.world.hasEvents = true;

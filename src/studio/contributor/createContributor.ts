@@ -31,6 +31,8 @@ import { patchSession, resetSession } from './session';
  * by.
  */
 const INVITE_KEY = 'varnelo:joined-show';
+/** The name under which Studio joined last. Whoever comes back under another one has to wait at the door. */
+const NAME_KEY = 'varnelo:joined-as';
 /** Only a lost line has ended Studio's part, so the same code leads back. */
 const MAY_RETURN: readonly EndReason[] = ['away', 'host-gone'];
 /** After this time, the operator is back in their own workspace even if the service has not answered. */
@@ -86,11 +88,12 @@ export const createContributor = (given: Given) => {
   };
   const forgetInvite = () => windowStorage.removeItem(INVITE_KEY);
   const onEnded = (reason: EndReason) => {
+    const { isWaitingAtDoor } = session();
     end();
     if (!MAY_RETURN.includes(reason)) forgetInvite();
     backToOwnShow();
     addLog(`[contributor] the live ended for this guest (${reason}). Back to the own workspace.`);
-    notices.showNoticeModal(veroEndedNotice(reason));
+    notices.showNoticeModal(veroEndedNotice(reason, isWaitingAtDoor));
   };
 
   const refusal = (isOwnPhone = session().isOwnPhone): string =>
@@ -180,6 +183,7 @@ export const createContributor = (given: Given) => {
         if (phase === 'ready' && !session().isOwnPhone) windowStorage.setItem(INVITE_KEY, session().inviteCode);
         if (before === 'joining' && phase !== 'ready') dialogs.closeDialog('join');
         if (phase !== 'joining' || session().isOwnPhone) return;
+        windowStorage.setItem(NAME_KEY, session().label);
         patch(store, { settingsOpen: false });
         given.closeBroadcastHub();
       },
@@ -190,6 +194,7 @@ export const createContributor = (given: Given) => {
 
   return {
     refusal,
+    lastName: () => windowStorage.getItem(NAME_KEY) ?? '',
     invitation: invitations.store,
     tokenRenewed: invitations.tokenRenewed,
     actions: {
@@ -206,6 +211,7 @@ export const createContributor = (given: Given) => {
       invitations.dispose();
       end();
       forgetInvite();
+      windowStorage.removeItem(NAME_KEY);
       if (contributionId) void sayGoodbye(contributionId);
     },
   };

@@ -25,4 +25,7 @@ export const reasonInRefusal = (failure: unknown): EndReason | undefined => {
   return /not let you in/i.test(failure.message) ? 'declined' : 'revoked';
 };
 
-export const veroEndedNotice = (reason: EndReason) => ({ title: 'Vero ended', text: REASONS[reason] });
+export const veroEndedNotice = (reason: EndReason, isWaitingAtDoor: boolean) =>
+  reason === 'host-gone' && isWaitingAtDoor
+    ? { title: 'Nobody has let you in', text: 'The host is not there. Open the link again later.' }
+    : { title: 'Vero ended', text: REASONS[reason] };

@@ -1,6 +1,6 @@
 import { cutText } from '../../cutText';
 import { withEmoji } from '../../emojiFont';
-import { type Box, type Crop, centreOf, fitBoxToPicture } from '../composition';
+import { type Box, centreOf } from '../composition';
 import { type DrawingContext, keepingState } from './context';
 import { detectTextDirection } from './textDirection';
 
@@ -138,42 +138,32 @@ export const drawRemoteNameTile = (context: DrawingContext, box: Box, tile: Gues
   );
 };
 
-/** Width by height of the visible part of a video. */
-export const videoAspectWithCrop = (width?: number, height?: number, crop?: Partial<Crop>): number | undefined => {
-  if (!width || !height || width < 0 || height < 0) return undefined;
-  const share = (side = 1) => (side > 0 && side <= 1 ? side : 1);
-  return (width * share(crop?.w)) / (height * share(crop?.h));
-};
-
-/** The label is on the video, not on the bars next to it. */
-export const nameLabelMetrics = (box: Box, aspect?: number) => {
-  const area = aspect && aspect > 0 ? fitBoxToPicture(box, { width: aspect * 1000, height: 1000 }) : box;
-  const side = Math.min(area.w, area.h);
+export const nameLabelMetrics = (box: Box) => {
+  const side = Math.min(box.w, box.h);
   const fontSize = Math.max(14, Math.round(side * 0.055));
   const padding = Math.round(fontSize * 0.35);
   const margin = Math.round(side * 0.025);
   return {
-    area,
     fontSize,
     padding,
     margin,
     radius: Math.max(2, Math.round(side / 180)),
-    maxTextWidth: Math.max(20, area.w - 2 * margin - 2 * padding),
+    maxTextWidth: Math.max(20, box.w - 2 * margin - 2 * padding),
   };
 };
 
-export const drawNameLabel = (context: DrawingContext, box: Box, name: string, aspect?: number): void => {
+export const drawNameLabel = (context: DrawingContext, box: Box, name: string): void => {
   const trimmed = name.trim();
   if (!trimmed) return;
-  const { area, fontSize, padding, margin, radius, maxTextWidth } = nameLabelMetrics(box, aspect);
+  const { fontSize, padding, margin, radius, maxTextWidth } = nameLabelMetrics(box);
   keepingState(context, () => {
     context.font = withEmoji(`700 ${fontSize}px ${FAMILIES}`);
     context.direction = detectTextDirection(trimmed);
     const text = ellipsizeText(context, trimmed, maxTextWidth);
     const width = Math.ceil(context.measureText(text).width) + 2 * padding;
     const height = fontSize + 2 * padding;
-    const x = area.x + margin;
-    const y = area.y + area.h - margin - height;
+    const x = box.x + margin;
+    const y = box.y + box.h - margin - height;
     context.beginPath();
     context.roundRect(x, y, width, height, radius);
     context.fillStyle = '#000000';

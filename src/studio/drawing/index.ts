@@ -9,7 +9,6 @@ export {
   drawRemoteNameTile,
   nameInitials,
   tileCoversFrame,
-  videoAspectWithCrop,
 } from './guestTile';
 export { OVERLAY_PAINTERS } from './overlayPainters';
 export {

@@ -22,17 +22,12 @@ test.each([
   {
     name: 'partly off the stage, where it is',
     layer: cameraAt({ x: -100, y: 0, w: 320, h: 180 }),
-    expected: { picture: { x: -200, y: 0, w: 640, h: 360 }, crop: whole, hasBlackBars: false },
+    expected: { picture: { x: -200, y: 0, w: 640, h: 360 }, crop: whole },
   },
   {
-    name: 'of another shape, between black bars',
-    layer: cameraAt({ x: 0, y: 0, w: 320, h: 320 }),
-    expected: { picture: { x: 0, y: 140, w: 640, h: 360 }, crop: whole, hasBlackBars: true },
-  },
-  {
-    name: 'that lets something shine through, without bars',
-    layer: cameraAt({ x: 0, y: 0, w: 320, h: 320 }, { transparent: true }),
-    expected: { picture: { x: 0, y: 140, w: 640, h: 360 }, crop: whole, hasBlackBars: false },
+    name: 'of another shape than its place, without bars',
+    layer: cameraAt({ x: 0, y: 0, w: 320, h: 320 }, { type: 'media' }),
+    expected: { box: { x: 0, y: 0, w: 640, h: 360 }, picture: { x: 0, y: 0, w: 640, h: 360 }, crop: whole },
   },
   {
     name: 'that fills its box, cut to it',
@@ -40,7 +35,6 @@ test.each([
     expected: {
       picture: { x: 0, y: 0, w: 540, h: 540 },
       crop: { x: 0.21875, y: 0, w: 0.5625, h: 1 },
-      hasBlackBars: false,
     },
   },
   {
@@ -49,7 +43,6 @@ test.each([
     expected: {
       picture: { x: 0, y: 0, w: 1920, h: 1080 },
       crop: { x: 0.25, y: 0.25, w: 0.25, h: 0.25 },
-      hasBlackBars: false,
     },
   },
   { name: 'wholly off the stage, not at all', layer: cameraAt({ x: -400, y: 0, w: 320, h: 180 }), expected: undefined },
@@ -97,7 +90,7 @@ test.each([
   { name: 'not at all outside of that crop', crop: { x: 0, y: 0, w: 1, h: 0.5 }, expected: undefined },
 ])('a part of a picture is drawn $name', ({ crop, expected }) => {
   const frame = { duration: durationOfPart({ x: 960, y: 800 }, hd), codedWidth: 960, codedHeight: 200 } as VideoFrame;
-  const placement = placePicture(cameraAt({ x: 240, y: 0, w: 480, h: 270 }, { crop }), stage, hd);
+  const placement = placePicture(cameraAt({ x: 240, y: 0, w: 480 * crop.w, h: 270 * crop.h }, { crop }), stage, hd);
   const narrowed = placement && narrowPlacement(placement, partOfFrame(frame));
   if (expected) return expect(narrowed?.picture).toEqual(expected);
   // Every pixel that is left shows the same part as before, at the same scale.

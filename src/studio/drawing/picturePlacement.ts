@@ -8,6 +8,7 @@ import {
   normalizeCrop,
   rotatedBounds,
   type Size,
+  seenOf,
   solidSize,
 } from '../composition';
 import { BACKDROP_SCALE } from './backdrop';
@@ -26,8 +27,6 @@ export type PicturePlacement = {
   crop: Crop;
   /** The place of that part before the rotation, in whole pixels. A bitmap of this size is drawn 1:1. */
   picture: Box;
-  /** The picture does not fill its box, and the rest must be black. */
-  hasBlackBars: boolean;
   /** Shown out of focus, behind the same picture. */
   isBackdrop: boolean;
 };
@@ -73,12 +72,12 @@ const cropTo = (crop: Crop, picture: Box, part: Box): Crop => ({
 /** Converts a crop of the mirrored picture into one of the original, and back. */
 export const mirroredCrop = (crop: Crop): Crop => ({ ...crop, x: 1 - crop.x - crop.w });
 
-/** False for a picture over its own blurred copy, which leaves no bars. */
-const isOpaque = (layer: PictureLayer): boolean =>
-  layer.type !== 'image' &&
-  layer.type !== 'web' &&
-  !(layer.type === 'remote' && layer.isBackdrop !== undefined) &&
-  !('transparent' in layer && layer.transparent);
+/** False for a share that covers its box, and for a guest's shared screen, whose blurred copy fills the box. */
+const isShapedByPicture = (layer: PictureLayer): boolean =>
+  !(layer.type === 'screen' && layer.fill) && !(layer.type === 'remote' && layer.isBackdrop !== undefined);
+
+/** Half a percent is less than anybody sees, and a black line at one side is not. */
+const isAbout = (length: number, other: number): boolean => Math.abs(length - other) <= 1 + other * 0.006;
 
 /**
  * `undefined` for a layer that lies completely off the stage. `source` is the size that the source reports; its frames
@@ -88,21 +87,22 @@ export const placePicture = (layer: PictureLayer, stage: Stage, source: Size): P
   const { rotation } = layer;
   const isMirrored = layer.type === 'remote' && layer.isMirrored;
   const { width, height } = solidSize(source);
-  const box = boxOnStage(layer.box, stage);
+  const arranged = { ...layer.box, rotation, crop: layer.crop };
+  const seen = isShapedByPicture(layer) ? seenOf(layer.type, arranged, source, stage.orientation) : arranged;
+  const box = boxOnStage(seen, stage);
   if (!intersectBoxes(boundsOf(box, rotation), stage.frame)) return undefined;
 
   const isBackdrop = layer.type === 'remote' && layer.isBackdrop === true;
   const fit = isBackdrop || (layer.type === 'screen' && layer.fill) ? 'cover' : 'contain';
   const fitted = fitCroppedSource({
-    crop: layer.crop,
+    crop: seen.crop,
     sourceWidth: width,
     sourceHeight: height,
     destination: isBackdrop ? enlarged(box, BACKDROP_SCALE) : box,
     fit,
   });
   const rounded = wholePixels(fitted.destination);
-  // Box and picture are rounded separately, which could leave a black line at one side.
-  const isFilled = Math.abs(rounded.w - box.w) <= 1 && Math.abs(rounded.h - box.h) <= 1;
+  const isFilled = isAbout(rounded.w, box.w) && isAbout(rounded.h, box.h);
   const whole = isFilled ? box : rounded;
   const inBox = intersectBoxes(whole, box) ?? box;
   // A picture that is enlarged far beyond the frame would need a bitmap of that size. One that merely hangs off the
@@ -111,7 +111,7 @@ export const placePicture = (layer: PictureLayer, stage: Stage, source: Size): P
   const picture = isEnlarged ? intersectBoxes(inBox, frameInBoxAxes(stage.frame, box, rotation)) : inBox;
   if (!picture) return undefined;
 
-  const crop = cropTo(normalizeCrop(layer.crop), whole, picture);
+  const crop = cropTo(normalizeCrop(seen.crop), whole, picture);
   return {
     box,
     rotation,
@@ -119,7 +119,6 @@ export const placePicture = (layer: PictureLayer, stage: Stage, source: Size): P
     isBackdrop,
     crop: isMirrored ? mirroredCrop(crop) : crop,
     picture,
-    hasBlackBars: isOpaque(layer) && (inBox.w < box.w || inBox.h < box.h),
   };
 };
 

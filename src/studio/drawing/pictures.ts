@@ -8,16 +8,12 @@ import type { PicturePlacement } from './picturePlacement';
  */
 export const drawPicture = (
   context: DrawingContext,
-  { box, rotation, picture, isMirrored, hasBlackBars }: PicturePlacement,
+  { box, rotation, picture, isMirrored }: PicturePlacement,
   image: CanvasImageSource,
   part?: Box,
 ): void =>
   keepingState(context, () => {
     if (rotation % 360 !== 0) turnAbout(context, centreOf(box), rotation);
-    if (hasBlackBars) {
-      context.fillStyle = '#000';
-      context.fillRect(box.x, box.y, box.w, box.h);
-    }
     if (isMirrored) {
       context.translate(2 * picture.x + picture.w, 0);
       context.scale(-1, 1);

@@ -5,7 +5,6 @@ import {
   type Crop,
   type DrawingStroke,
   type DrawnOverlayKey,
-  fitToPicture,
   isLayerOn,
   isLayerSeen,
   isNotHidden,
@@ -18,10 +17,10 @@ import {
   type Size,
   type SourceBox,
   sameCrop,
+  seenOf,
   type TextStyle,
 } from '../composition';
 import { filtersNeedTransparency, runnableFilters, type SourceFilter } from '../filters';
-import { videoAspectWithCrop } from './guestTile';
 
 /** Fields that every layer has. `z` is its place in the list, 0 at the bottom. */
 type Layer = { id: string; z: number };
@@ -57,7 +56,9 @@ export type VideoLayer =
       /** Set for both pictures of a guest's shared screen: true for the blurred one behind. */
       isBackdrop?: boolean;
       hasBackdrop?: boolean;
-      label?: GuestLabel;
+      /** The place of the label and the border, if the picture is not seen in the whole box. */
+      tile?: Box;
+      label?: string;
     })
   | (Moving & { type: 'web'; url: string; transparent: true });
 export type PictureLayer = VideoLayer | (Placed & { type: 'image'; url: string });
@@ -67,10 +68,8 @@ export type TextLayer = Omit<Placed, 'crop'> & {
   style: TextStyle;
   transparent: true;
 };
-/** `aspect` is that of the visible part of the picture. */
-type GuestLabel = { name: string; aspect?: number };
 /** The label and the border over a person's picture. */
-export type TileFrontLayer = Placed & { type: 'tile-front'; label?: GuestLabel; isFramed: boolean };
+export type TileFrontLayer = Placed & { type: 'tile-front'; label?: string; isFramed: boolean };
 /** A guest whose camera is off. `url` is empty if they have no picture. */
 export type GuestTileLayer = Placed & { type: 'guest-tile'; name: string; nameOnly: boolean; url: string };
 export type OverlayLayer = Layer & { type: 'overlay'; overlayKey: DrawnOverlayKey; box?: Box };
@@ -120,20 +119,19 @@ const overlayLayers = ({ sources, overlayBoxes }: Layered): ProgramLayer[] =>
 const strokesLayer = ({ drawingStrokes: strokes = [] }: Layered): ProgramLayer[] =>
   strokes.length > 0 ? [{ id: 'strokes', type: 'strokes', z: UNNUMBERED, strokes }] : [];
 
-const guestLayer = (taken: RemoteSource, look: GuestLook | undefined, orientation: Orientation): ProgramLayer => {
-  const source = fitToPicture(taken, look?.size, orientation);
-  const place = placeOf(source);
+const guestLayer = (source: RemoteSource, look: GuestLook | undefined, orientation: Orientation): ProgramLayer => {
+  const seen = look?.hasBackdrop ? source : seenOf('remote', source, look?.size, orientation);
   if (look?.isCameraOff)
-    return { ...place, type: 'guest-tile', name: look.name, nameOnly: look.nameOnly, url: look.pictureUrl };
-  const aspect = videoAspectWithCrop(source.videoWidth, source.videoHeight, source.crop);
+    return { ...placeOf(seen), type: 'guest-tile', name: look.name, nameOnly: look.nameOnly, url: look.pictureUrl };
   return {
-    ...place,
+    ...placeOf(source),
     type: 'remote',
     sourceId: mediaOwnerIdOf(source),
     isMirrored: look?.isMirrored ?? false,
     ...(look?.hasBackdrop && { hasBackdrop: true }),
+    ...(seen !== source && { tile: boxOf(seen) }),
     // Before the first picture, the name would stand alone.
-    ...(look?.hasLabel && look.name && look.size && { label: { name: look.name, aspect } }),
+    ...(look?.hasLabel && look.name && look.size && { label: look.name }),
   };
 };
 

@@ -87,8 +87,7 @@ export const drawStillLayer = (
     case 'tile-front':
       return drawTurned(context, layer, stage, (place) => {
         const { label, isFramed } = layer;
-        if (label)
-          drawInTile(context, place, layer.box, (box) => drawNameLabel(context, box, label.name, label.aspect));
+        if (label) drawInTile(context, place, layer.box, (box) => drawNameLabel(context, box, label));
         const hasBorder = isFramed && drawTileBorder(context, place, stage.frame);
         return label !== undefined || hasBorder;
       });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { nameInitials, nameLabelMetrics, tileCoversFrame, videoAspectWithCrop } from './guestTile';
+import { nameInitials, nameLabelMetrics, tileCoversFrame } from './guestTile';
 import { placeholderMetrics } from './placeholder';
 import { strokeStyleFor, withoutNeedlessPoints } from './strokes';
 
@@ -16,14 +16,9 @@ test.each([
   expect(nameInitials(name)).toBe(initials);
 });
 
-test('a name label is on the video, not on the bars next to it', () => {
-  const tile = { x: 0, y: 0, w: 1280, h: 720 };
-  const area = { x: 160, y: 0, w: 960, h: 720 };
-  const expected = { area, fontSize: 40, padding: 14, margin: 18, radius: 4, maxTextWidth: 896 };
-  expect(nameLabelMetrics(tile, 4 / 3)).toEqual(expected);
-  expect(nameLabelMetrics(tile).area).toEqual(tile);
-  expect(videoAspectWithCrop(1920, 1080, { w: 0.5, h: 7 })).toBeCloseTo(8 / 9);
-  expect(videoAspectWithCrop(0, 1080)).toBeUndefined();
+test('a name label grows with its tile', () => {
+  const expected = { fontSize: 40, padding: 14, margin: 18, radius: 4, maxTextWidth: 896 };
+  expect(nameLabelMetrics({ x: 160, y: 0, w: 960, h: 720 })).toEqual(expected);
 });
 
 test.each([

@@ -6,6 +6,7 @@ import type { SelectionKey } from '../scenes';
 
 /** The place of the design frame on the screen. */
 export type Pane = {
+  orientation: Orientation;
   /** In design units. */
   frame: Size;
   /** In CSS pixels; `left` and `top` count from the corner of the canvas. */
@@ -16,8 +17,8 @@ export type Pane = {
   pixelRatio: number;
   /** The current place of the frame's corner in the window. */
   origin: () => { x: number; y: number };
-  /** The sizes of the pictures, as reported by their layers. */
-  sourceSizes: Store<Partial<Record<SelectionKey, Size>>>;
+  /** The sizes of the still pictures that have loaded. */
+  imageSizes: Store<Partial<Record<SelectionKey, Size>>>;
 };
 
 export const PaneContext = createContext<Pane | undefined>(undefined);
@@ -75,7 +76,7 @@ const useRoom = (canvas: RefObject<HTMLElement | null>): Room | undefined => {
 };
 
 export const usePaneOf = (canvas: RefObject<HTMLElement | null>, orientation: Orientation): Pane => {
-  const [sourceSizes] = useState<Pane['sourceSizes']>(() => createStore({}));
+  const [imageSizes] = useState<Pane['imageSizes']>(() => createStore({}));
   const frame = useMemo(() => designFrameFor(orientation), [orientation]);
   const { width, height, pixelRatio } = useRoom(canvas) ?? { ...frame, pixelRatio: 1 };
   return useMemo(() => {
@@ -85,6 +86,6 @@ export const usePaneOf = (canvas: RefObject<HTMLElement | null>, orientation: Or
       const corner = canvas.current?.getBoundingClientRect();
       return { x: (corner?.left ?? 0) + place.left, y: (corner?.top ?? 0) + place.top };
     };
-    return { frame, place, scale: place.width / frame.width, pixelRatio, origin, sourceSizes };
-  }, [canvas, frame, orientation, width, height, pixelRatio, sourceSizes]);
+    return { orientation, frame, place, scale: place.width / frame.width, pixelRatio, origin, imageSizes };
+  }, [canvas, frame, orientation, width, height, pixelRatio, imageSizes]);
 };

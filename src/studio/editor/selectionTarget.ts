@@ -1,4 +1,4 @@
-import { type Box, OVERLAY_DESIGN_SIZES, rescaleFontSize, type Size, type SourceBox, solidSize } from '../composition';
+import { type Box, OVERLAY_DESIGN_SIZES, rescaleFontSize, type Size, type SourceBox } from '../composition';
 import { type CanvasActions, isSourceLocked, type LayerPreview } from '../scenes';
 import type { ShownLayer } from './shownLayers';
 
@@ -33,12 +33,17 @@ type Write = (id: string, change: LayerPreview) => void;
 const LEAST_PERSON = { width: 130, height: 88 };
 const LEAST_PICTURE = { width: 48, height: 32 };
 
-export const selectionTargetOf = (layer: ShownLayer, actions: BoxActions): SelectionTarget => {
+/** `toStore` turns a change of what is seen into one of the stored layer. */
+export const selectionTargetOf = (
+  layer: ShownLayer,
+  actions: BoxActions,
+  toStore = (change: LayerPreview) => change,
+): SelectionTarget => {
   const { id, x, y, w, h, rotation, crop } = layer.source;
   const locked = isSourceLocked(layer.source);
   const writing = (preview: Write, update: Write) => ({
-    preview: (change: LayerPreview) => preview(id, change),
-    commit: (change: LayerPreview) => update(id, change),
+    preview: (change: LayerPreview) => preview(id, toStore(change)),
+    commit: (change: LayerPreview) => update(id, toStore(change)),
   });
   const picture = (minSize: Size) => ({
     box: { x, y, w, h, rotation, crop },
@@ -56,7 +61,11 @@ export const selectionTargetOf = (layer: ShownLayer, actions: BoxActions): Selec
       return { ...picture(LEAST_PERSON), ...writing(actions.previewRemoteSourceBox, actions.updateRemoteSourceBox) };
     case 'image':
       if (layer.key === 'image')
-        return { ...picture(LEAST_PICTURE), preview: actions.previewImageBox, commit: actions.updateImageBox };
+        return {
+          ...picture(LEAST_PICTURE),
+          preview: (change) => actions.previewImageBox(toStore(change)),
+          commit: (change) => actions.updateImageBox(toStore(change)),
+        };
       return { ...picture(LEAST_PICTURE), ...writing(actions.previewImageLayer, actions.updateImageLayer) };
     case 'screen':
       return {
@@ -114,7 +123,3 @@ export const selectionTargetOf = (layer: ShownLayer, actions: BoxActions): Selec
     }
   }
 };
-
-/** While the size of a picture is unknown, the size of its box is used. */
-export const measureSourceSize = (known: Size | undefined, { w, h }: Box): Size =>
-  known ?? solidSize({ width: w, height: h });

@@ -1,6 +1,6 @@
 import type { BackstageMessage } from '../../../bridge/guests/production';
 import { createStore, patch, type Store, watch } from '../../store';
-import { isContributing, type StudioState } from '../runtime';
+import { isInAnothersShow, type StudioState } from '../runtime';
 import { followedRoom, idOfRoom } from './followedRoom';
 import { mergeMessages, timeOfMessage } from './mergeMessages';
 import { oneMore } from './oneMore';
@@ -88,7 +88,7 @@ export const createBackstage = ({ store, ask, addLog }: Given) => {
       if (text.length > LONGEST_TEXT) throw new Error('Backstage messages are limited to 2,000 characters.');
       const target = room();
       const id = roomId();
-      const isGuest = isContributing(store.getState());
+      const isGuest = isInAnothersShow(store.getState());
       if (!target)
         throw new Error(`${isGuest ? 'Join the production' : 'Invite a guest'} before sending a backstage message.`);
       // Before the call: the message may arrive by the list sooner than its answer.

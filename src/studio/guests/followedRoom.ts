@@ -1,5 +1,5 @@
 import type { RoomTarget } from '../../../bridge/guests/roomEvents';
-import { isContributing, type StudioState } from '../runtime';
+import { isInAnothersShow, type StudioState } from '../runtime';
 import { openProductionId } from './state';
 
 /** Studio's own production, while it is open. */
@@ -7,14 +7,14 @@ export const ownRoom = (state: StudioState): RoomTarget | undefined => {
   const productionId = openProductionId(state);
   return productionId ? { productionId } : undefined;
 };
-/** The production that Studio has joined as a guest. */
+/** Somebody else's production that Studio has joined. */
 export const hostsRoom = (state: StudioState): RoomTarget | undefined => {
   const { contributionId } = state.contributorSession;
-  return isContributing(state) && contributionId ? { contributionId } : undefined;
+  return isInAnothersShow(state) && contributionId ? { contributionId } : undefined;
 };
 /** The production whose messages the operator reads and writes. */
 export const followedRoom = (state: StudioState): RoomTarget | undefined =>
-  isContributing(state) ? hostsRoom(state) : ownRoom(state);
+  isInAnothersShow(state) ? hostsRoom(state) : ownRoom(state);
 
 /** Empty when there is none. */
 export const idOfRoom = (room: RoomTarget | undefined): string => room?.productionId ?? room?.contributionId ?? '';

@@ -12,7 +12,7 @@ import {
   type RelayRecord,
   withFields,
 } from '../remote';
-import { isContributing, type Notices, type StudioState } from '../runtime';
+import { isInAnothersShow, type Notices, type StudioState } from '../runtime';
 import { reconcileGuestAudioChannels } from '../sound';
 import { withFreshList } from './freshList';
 import { invitationNotices } from './invitationNotices';
@@ -138,7 +138,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
     refresh,
     /** The same, for the operator's button. */
     refreshMediaRelays: async (): Promise<void> => {
-      if (!isContributing(store.getState())) return refresh();
+      if (!isInAnothersShow(store.getState())) return refresh();
       const text = 'A contributor cannot manage other participants in the host production.';
       notices.showNoticeModal({ title: 'Owner controls unavailable', text });
     },

@@ -408,6 +408,22 @@ test("in another show, messages are those of that show, and afterwards those of 
   expect(backstage()).toMatchObject({ roomId: ownRoomId, messages: [{ id: 'own guest' }] });
 });
 
+test.each([
+  { whose: "somebody else's show", isOwnPhone: false, asked: undefined, room: 'c' },
+  { whose: "the live of the host's own phone", isOwnPhone: true, asked: 'ana', room: 'p1' },
+])('in $whose, the host is asked about "$asked" at the door', async ({ isOwnPhone, asked, room }) => {
+  const { world, store, arrive, guests } = await openProduction();
+  store.update((state) => ({
+    ...state,
+    contributorSession: { ...state.contributorSession, phase: 'vero', contributionId: 'c', isOwnPhone },
+  }));
+  arrive('ana', { admissionStatus: 'pending' });
+  await pass(0);
+  expect([guests.waitingRoom.getState().guest?.name, world.rings]).toEqual([asked, asked ? 1 : 0]);
+  // Her messages, too, would reach nobody else.
+  expect(guests.backstage.getState().roomId).toBe(room);
+});
+
 test('the end of a broadcast disconnects the guests, and a new production opens', async () => {
   const { world, store, arrive, guests } = await openProduction();
   arrive('ana', { webinarRole: 'attendee' });

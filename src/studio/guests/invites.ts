@@ -2,7 +2,7 @@ import type { CreatedInvite, InviteRole, WebinarRole } from '../../../bridge/gue
 import type { Store } from '../../store';
 import { copyTextToClipboard } from '../../ui';
 import { inviteToRelay, isContributor, isInviteSlot, type RelayRecord } from '../remote';
-import { isContributing, type Notices, type StudioState } from '../runtime';
+import { isInAnothersShow, type Notices, type StudioState } from '../runtime';
 import type { GuestList } from './guestList';
 import type { InviteLinksStore } from './inviteLinks';
 import type { OwnProduction } from './ownProduction';
@@ -112,7 +112,7 @@ export const createInvites = ({
 
   /** Returns the invitation, or `undefined` if a notice has told the operator why there is none. */
   const createRemoteCameraSlot = async (options: InviteOptions = {}): Promise<CreatedInvite | undefined> => {
-    if (isContributing(store.getState())) {
+    if (isInAnothersShow(store.getState())) {
       const text = 'Leave contributor mode before inviting guests.';
       notices.showNoticeModal({ title: 'Owner controls unavailable', text });
       return undefined;

@@ -1,7 +1,7 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { createStore, patch, type Store, watchFields } from '../../store';
 import { guestNameOf, keepUnchanged, partOf, type RelayRecord } from '../remote';
-import { isAtWork, isContributing, type Notices, type StudioState } from '../runtime';
+import { isAtWork, isInAnothersShow, type Notices, type StudioState } from '../runtime';
 import { MASTER_CHANNEL } from '../sound';
 import type { GuestDecisions } from './guestDecisions';
 import { leadsProduction } from './state';
@@ -37,8 +37,8 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime, notic
   let told = '[]';
   let repeating: ReturnType<typeof setInterval> | undefined;
 
-  /** While Studio is a guest in another show, it asks about nobody. */
-  const isAway = () => isContributing(store.getState());
+  /** In somebody else's show, Studio asks about nobody. */
+  const isAway = () => isInAnothersShow(store.getState());
   /** Leaves out guests whose answer is being sent. */
   const unanswered = () => (isAway() ? [] : listWaitingGuests(relaysHere()).filter(({ isSaving }) => !isSaving));
   const notify = () => {

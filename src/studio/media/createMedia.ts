@@ -8,7 +8,7 @@ import type { Program } from '../program';
 import { createArea, type Notices, type StudioState } from '../runtime';
 import { type Canvas, changeLayer, findLayer, patchRecord } from '../scenes';
 import type { Sound } from '../sound';
-import { MEDIA_NAME_MAX_CHARS, type NewClip, newMediaId, withNewClip } from './clips/clipRecords';
+import { hasAudience, MEDIA_NAME_MAX_CHARS, type NewClip, newMediaId, withNewClip } from './clips/clipRecords';
 import type { TakenOver } from './clips/clipsOnAir';
 import { withNextMode } from './clips/clipUses';
 import { followFiles } from './clips/followFiles';
@@ -45,15 +45,16 @@ const setupOf = ({ settings, crop, x, y, w, h }: MediaSource, orientation: Orien
 const SETUP_FIELDS = ['filePath', 'settings', 'crop', 'x', 'y', 'w', 'h'] as const;
 
 /** The video and audio clips of the production. */
-export const createMedia = ({ store, host, notices, addLog, ...given }: Given) => {
+export const createMedia = ({ store, host, program, notices, addLog, ...given }: Given) => {
   const clips = createRunningClips({
     ...given,
     store,
+    program,
     addLog,
     isUnchanged: (filePath) => watcher.isUnchanged(filePath),
   });
   const watcher = followFiles({ clips, host });
-  const files = createFileChange({ ...given, store });
+  const files = createFileChange({ ...given, store, program });
 
   const remember = (filePath: string, kind: MediaKind, setup: object = {}) =>
     void host?.rememberFile?.({ filePath, kind, ...setup }).catch(() => {});
@@ -121,7 +122,8 @@ export const createMedia = ({ store, host, notices, addLog, ...given }: Given) =
         if (!check.ok) return refuse(filePath, check);
         const kind = mediaKindForFile(filePath) ?? given.kind ?? 'video';
         const id = newMediaId();
-        store.update((state) => withNewClip(state, id, { ...given, filePath, kind, metadata: check.metadata }));
+        const clip = { ...given, filePath, kind, metadata: check.metadata };
+        store.update((state) => withNewClip(state, id, clip, program.onAir.getState().composition));
         const added = findLayer(store.getState(), 'mediaSources', id);
         if (added) remember(filePath, kind, setupOf(added, store.getState().orientation));
         const only = kind === 'audio' ? ' (audio only: a mixer channel, no canvas layer)' : '';
@@ -161,7 +163,12 @@ export const createMedia = ({ store, host, notices, addLog, ...given }: Given) =
           store.update((state) => changeLayer(state, 'mediaSources', id, (one) => patchRecord(one, { name: typed })));
         if (Object.keys(patch).length > 0) clips.setUp(id, patch);
       },
-      toggleMediaSource: (id: string) => store.update((state) => changeLayer(state, 'mediaSources', id, withNextMode)),
+      toggleMediaSource: (id: string) => {
+        const isPlaying = clips.transports.getState()[id]?.playing === true;
+        store.update((state) =>
+          changeLayer(state, 'mediaSources', id, (clip) => withNextMode(clip, isPlaying, hasAudience(state))),
+        );
+      },
       listMediaLibrary: async (): Promise<{ ok: boolean; items: MediaLibraryItem[] }> => {
         const listed = await host?.listLibrary?.().catch(() => undefined);
         return listed?.ok ? listed : { ok: false, items: [] };

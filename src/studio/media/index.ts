@@ -1,6 +1,7 @@
 export { newMediaId } from './clips/clipRecords';
 export type { ClipsOnAir } from './clips/clipsOnAir';
 export { mediaVisibilityMode } from './clips/clipUses';
+export { filmsBackWithShow } from './clips/eyes';
 export { ClipTransport } from './controls/ClipTransport';
 export { FilmTimeLeft } from './controls/FilmTimeLeft';
 export { LoopKey } from './controls/LoopKey';

@@ -333,15 +333,12 @@ test('the boxes of a preset stand in the frame that they were made for', () => {
   expect(patchedWorkspace(production({ isRecordingLocal: true }), preset).quality.orientation).toBe('landscape');
 });
 
-test('a preset keeps what is remembered of the guests, also the shape of their pictures', () => {
-  const ana = { ...box, id: 'ana', name: 'Ana', videoWidth: 1280, videoHeight: 720 };
+test('a preset keeps what is remembered of the guests', () => {
+  const ana = { ...box, id: 'ana', name: 'Ana' };
   const upright = turnComposition(production({ remoteSources: [ana] }), emptyAspectLayouts(), 'portrait');
   const state = production({ ...upright.composition, aspectLayouts: upright.aspectLayouts });
   const { aspectLayouts } = patchedWorkspace(state, { layerOrder: [], aspectLayouts: emptyAspectLayouts() });
-  expect(aspectLayouts.landscape).toMatchObject({
-    remotes: { ana: {} },
-    remoteSizes: { ana: { width: 1280, height: 720 } },
-  });
+  expect(aspectLayouts.landscape).toMatchObject({ remotes: { ana: {} } });
 });
 
 test.each(['studio', 'varbinar'] as const)(

@@ -37,8 +37,8 @@ export const patchedWorkspace = (state: StudioState, { quality, ...fields }: Wor
   // The guests stay on the canvas. They have not been in the frame of the preset.
   const before = turnComposition(state, state.aspectLayouts, orientation);
   const withGuestsOf = (side: Orientation) => {
-    const { remotes = {}, remoteCrops = {}, remoteSizes = {} } = before.aspectLayouts[side];
-    return { ...aspectLayouts[side], remotes, remoteCrops, remoteSizes };
+    const { remotes = {}, remoteCrops = {} } = before.aspectLayouts[side];
+    return { ...aspectLayouts[side], remotes, remoteCrops };
   };
   return {
     ...composition,

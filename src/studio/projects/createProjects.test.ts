@@ -15,7 +15,7 @@ import { missingSources } from './missingSources';
 const box = { x: 10, y: 20, w: 300, h: 200, rotation: 15, crop: { x: 0.1, y: 0, w: 0.5, h: 1 } };
 const layer = (id: string) => ({ ...box, id, name: `The ${id}`, visible: true });
 
-const borderCut = { crop: box.crop, before: { x: 0, y: 20, w: 600, h: 200 }, after: { x: 10, y: 20, w: 300, h: 200 } };
+const borderCut = box.crop;
 
 const production = (): Partial<StudioState> => ({
   cameras: [{ deviceId: 'here', label: 'Webcam' }],
@@ -116,7 +116,6 @@ test('a preset opens on another computer with every text, picture and place, and
       { ...layer('lost'), url: '' },
       { ...layer('web'), url: 'https://pictures.test/a.png' },
     ],
-    // Another camera is fitted into the crop by the shape of the first one.
     cameraSources: [
       { ...layer('camera'), deviceId: '', deviceLabel: 'Webcam', enabled: false, aspect: 4 / 3, waitsForChoice: true },
     ],
@@ -196,7 +195,7 @@ test('the mix is set on the inputs that are there and that return, and no microp
     'guest:here': { gain: 75, muted: true, type: 'guest' },
   };
   const restingChannels = {
-    'Computer Sound': { gain: 75, muted: false, sends: ['monitor'] },
+    'Computer Sound': { gain: 75, muted: false, isOnAir: false },
     'guest:away': { gain: 75, muted: true },
   };
   const second = await computer({ channels, restingChannels }, { preset });
@@ -209,27 +208,27 @@ test('the mix is set on the inputs that are there and that return, and no microp
   });
   expect(second.state().restingChannels).toMatchObject({
     'System Audio': { gain: 30, muted: true },
-    'Computer Sound': { gain: 20, muted: false, sends: ['monitor'] },
+    'Computer Sound': { gain: 20, muted: false, isOnAir: false },
     'guest:away': { gain: 50, muted: true },
   });
 });
 
-const OFF_AIR = ['monitor'];
+const OFF_AIR = { isOnAir: false };
 /** What the preset says, what is set here, and what the audience then gets. A channel without settings is away. */
 test.each<[string, Partial<StudioAudioChannel>, Partial<StudioAudioChannel> | undefined, object]>([
   ['Mic', { muted: false, mono: false }, { muted: true, mono: true }, { muted: true, mono: true }],
   ['Mic', { muted: true }, { muted: false }, { muted: true }],
   ['Mic', { gain: 60 }, { gain: 0 }, { muted: true, gain: 60 }],
-  ['Piano', {}, { type: 'audio-interface', sends: OFF_AIR }, { sends: OFF_AIR }],
+  ['Piano', {}, { type: 'audio-interface', ...OFF_AIR }, OFF_AIR],
   ['Keys', {}, { type: 'daw-audio', muted: true }, { muted: true }],
   ['Master', {}, { muted: true }, { muted: true }],
   ['OBS Audio', {}, { muted: true }, { muted: true }],
-  ['Computer Sound', {}, { muted: true, sends: OFF_AIR }, { muted: true, sends: OFF_AIR }],
+  ['Computer Sound', {}, { muted: true, ...OFF_AIR }, { muted: true, ...OFF_AIR }],
   ['Computer Sound', {}, undefined, { muted: false }],
-  ['guest:ana', { sends: [] }, { type: 'guest', sends: ['master'] }, { sends: ['master'] }],
-  ['System Audio', {}, { muted: true, sends: OFF_AIR }, { muted: false, sends: [...OFF_AIR, 'master'] }],
-  ['media:click', { sends: OFF_AIR }, undefined, { muted: false, sends: [] }],
-  ['media:click', { sends: OFF_AIR }, { sends: ['master', 'monitor'] }, { sends: OFF_AIR }],
+  ['guest:ana', OFF_AIR, { type: 'guest', isOnAir: true }, { isOnAir: true }],
+  ['System Audio', {}, { muted: true, ...OFF_AIR }, { muted: false, isOnAir: true }],
+  ['media:click', OFF_AIR, undefined, { muted: false, ...OFF_AIR }],
+  ['media:click', OFF_AIR, {}, OFF_AIR],
   ['media:click', { muted: true }, { muted: false }, { muted: true }],
 ])('%s of a preset, %j, where it is %j', async (name, saved, here, expected) => {
   const open = { gain: 60, muted: false };
@@ -240,20 +239,6 @@ test.each<[string, Partial<StudioAudioChannel>, Partial<StudioAudioChannel> | un
   await second.loadPreset('evening');
   const { channels, restingChannels } = second.state();
   expect((here ? channels : restingChannels)[name]).toMatchObject(expected);
-});
-
-test('a channel that a preset mutes stays muted after a solo', async () => {
-  const { preset } = await saved();
-  const channels = {
-    Piano: { gain: 20, muted: false, soloed: true },
-    'System Audio': { gain: 75, muted: true, mutedWithoutSolo: false },
-  };
-  const second = await computer({ channels }, { preset });
-  await second.loadPreset('evening');
-  expect(second.state().channels).toMatchObject({
-    Piano: channels.Piano,
-    'System Audio': { gain: 30, muted: true, mutedWithoutSolo: true },
-  });
 });
 
 test('the channel of a DAW comes with its preset and waits for the DAW; one that is there keeps its own', async () => {

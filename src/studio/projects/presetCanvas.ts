@@ -28,16 +28,13 @@ import { clampFadeMs } from '../program';
 import type { StudioState } from '../runtime';
 import {
   COMPUTER_SOUND_CHANNEL,
-  channelsWithoutSolo,
   GUEST_CHANNEL,
-  MASTER_BUS,
   MASTER_CHANNEL,
   mayCarryVoices,
   RTMP_CHANNEL,
   restingChannelsOf,
   restoreChannels,
   type StudioAudioChannel,
-  wantedMute,
 } from '../sound';
 
 /**
@@ -206,6 +203,7 @@ const media: Kind<MediaSource> = {
     kind: source.kind === 'audio' ? 'audio' : 'video',
     ...(source.stageHidden && { stageHidden: true }),
     ...(source.isOver && { isOver: true }),
+    ...(source.playsOnce && { playsOnce: true }),
     metadata: normalizeMediaMetadata(source.metadata),
     settings: normalizeMediaPlaybackSettings(source.settings),
     positionSec: Math.max(0, finiteOr(source.positionSec, 0)),
@@ -235,15 +233,12 @@ export const refuseTooManyLayers = (canvas: object): void => {
 const translateLists = (translate: (kind: Kind<never>, list: string) => unknown[]) =>
   Object.fromEntries(Object.entries(KINDS).map(([list, kind]) => [list, translate(kind, list)]));
 
-const isOnAir = ({ onAirWithoutTalkback, sends }: StudioAudioChannel): boolean =>
-  onAirWithoutTalkback ?? sends?.includes(MASTER_BUS) ?? true;
-
 const channelsToKeep = (channels: StudioState['channels']) =>
   Object.fromEntries(
-    Object.entries(channelsWithoutSolo(channels)).map(([name, channel]) => {
-      const { gain, muted, monitoring, mono, removable, type, dawHint } = channel;
+    Object.entries(channels).map(([name, channel]) => {
+      const { gain, muted, monitoring, mono, removable, type, dawHint, isOnAir = true } = channel;
       const kept = { gain, muted, monitoring: monitoring === true, mono, removable, type, dawHint };
-      return [name, { ...kept, isOnAir: isOnAir(channel) }];
+      return [name, { ...kept, isOnAir }];
     }),
   );
 
@@ -364,27 +359,21 @@ const canOnlyBeClosed = (name: string, channel: StudioAudioChannel): boolean =>
   mayCarryVoices(name, channel) ||
   name.startsWith(GUEST_CHANNEL);
 
-const sendsOnAir = (sends: readonly string[] | undefined, isWanted: boolean): string[] => [
-  ...(sends ?? []).filter((bus) => bus !== MASTER_BUS),
-  ...(isWanted ? [MASTER_BUS] : []),
-];
-
 const withSettingsOf = (name: string, channel: StudioAudioChannel, saved: UnknownRecord): StudioAudioChannel => {
   const { gain, muted, monitoring } = saved;
   const isClosable = canOnlyBeClosed(name, channel);
   // With the fader all the way down, nobody has heard it either.
-  const isSilent = wantedMute(channel) || (isClosable && channel.gain === 0);
+  const isSilent = channel.muted || (isClosable && channel.gain === 0);
   const isMuted = (isClosable && isSilent) || (typeof muted === 'boolean' ? muted : isSilent);
-  const wasOnAir = isOnAir(channel);
+  const wasOnAir = channel.isOnAir !== false;
   const isHeard = saved.isOnAir === false ? false : wasOnAir || (saved.isOnAir === true && !isClosable);
   return {
     ...channel,
     gain: Math.min(100, Math.max(0, finiteOr(gain, channel.gain))),
-    // While a solo silences this channel, the setting waits for its end.
-    ...(channel.mutedWithoutSolo === undefined ? { muted: isMuted } : { mutedWithoutSolo: isMuted }),
+    muted: isMuted,
     ...(typeof monitoring === 'boolean' && { monitoring }),
     // The groups decide who hears a guest.
-    ...(isHeard !== wasOnAir && !name.startsWith(GUEST_CHANNEL) && { sends: sendsOnAir(channel.sends, isHeard) }),
+    ...(isHeard !== wasOnAir && !name.startsWith(GUEST_CHANNEL) && { isOnAir: isHeard }),
   };
 };
 

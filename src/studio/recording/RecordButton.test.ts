@@ -4,7 +4,8 @@ import { phaseOf } from './RecordButton';
 
 test.each([
   ['idle', {}],
-  ['saving', { recordingsToSave: 1 }],
+  ['armed', { recordLocally: true }],
+  ['saving', { recordLocally: true, recordingsToSave: 1 }],
   ['starting', { recordingsToSave: 1, isRecordingLocal: true }],
   ['recording', { recordingsToSave: 1, isRecordingLocal: true, recordingStartedAt: 5 }],
 ])('REC says "%s" for %o', (phase, fields) => {

@@ -17,9 +17,9 @@ const WAITING: { [phase: string]: string } = { starting: 'STARTING', armed: 'ARM
 
 export const phaseOf = (state: StudioState): keyof typeof LABELS => {
   if (state.isRecordingLocal) return state.recordingStartedAt === null ? 'starting' : 'recording';
-  if (isRecordingArmed(state)) return 'armed';
   // The file of the last recording is not finished yet. The next one can begin meanwhile.
-  return state.recordingsToSave > 0 ? 'saving' : 'idle';
+  if (state.recordingsToSave > 0) return 'saving';
+  return isRecordingArmed(state) ? 'armed' : 'idle';
 };
 
 /** REC in the top bar: starts or stops a recording, also while one waits for the broadcast. */

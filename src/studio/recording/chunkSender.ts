@@ -2,10 +2,8 @@ import type { Result } from '../../../bridge/declaration';
 
 type Listeners = {
   onWritten: (bytes: number) => void;
-  /** The disk takes no more. This or `onLost` is called, once. */
-  onRefused: (reason: string) => void;
-  /** A chunk did not reach the host. */
-  onLost: (reason: string) => void;
+  /** Called once: the disk takes no more, or a chunk did not reach the host. */
+  onProblem: (reason: string) => void;
 };
 
 /**
@@ -13,23 +11,23 @@ type Listeners = {
  */
 export const createChunkSender = (
   append: (chunk: Uint8Array) => Promise<Result>,
-  { onWritten, onRefused, onLost }: Listeners,
+  { onWritten, onProblem }: Listeners,
 ) => {
   let problem = '';
   let isCut = false;
-  const fail = (text: string, tell: (reason: string) => void) => {
+  const fail = (reason: string) => {
     if (problem) return;
-    problem = text;
-    tell(text);
+    problem = reason;
+    onProblem(reason);
   };
   return {
     send: (chunk: Uint8Array) => {
       if (isCut) return;
       append(chunk).then(
-        (answer) => (answer.ok ? onWritten(chunk.length) : fail(answer.message, onRefused)),
+        (answer) => (answer.ok ? onWritten(chunk.length) : fail(answer.message)),
         () => {
           isCut = true;
-          fail('Part of the recording was lost before it reached the disk.', onLost);
+          fail('Part of the recording was lost before it reached the disk.');
         },
       );
     },

@@ -71,6 +71,8 @@ const setUp = ({ types = /opus/, starts = [] as RecordingStart[], pictureMs = 0,
     library: [] as string[],
     log: [] as string[],
     held: 0,
+    /** For unfinished recordings. */
+    looks: 0,
     freeBytes: 1e12,
     disk: (): Result => ({ ok: true }),
     end: (): RecordingEnds | Promise<RecordingEnds> => ({ ok: true, filePath: 'show-1.mp4', bytes: 1 }),
@@ -88,8 +90,6 @@ const setUp = ({ types = /opus/, starts = [] as RecordingStart[], pictureMs = 0,
   };
   const bridge = {
     recording: {
-      getFolder: async () => ({ folder: seen.host.length === 1 && starts.length === 0 ? '' : 'Videos' }),
-      chooseFolder: async () => ({ ok: false, canceled: true }),
       start: async () => note('start', starts.shift() ?? { ok: true, filePath: 'show.mp4' }),
       append: async (chunk: Uint8Array) => {
         note(text(chunk).slice(-4));
@@ -98,6 +98,10 @@ const setUp = ({ types = /opus/, starts = [] as RecordingStart[], pictureMs = 0,
       stop: async () => {
         note('stop');
         return seen.end();
+      },
+      finishInterrupted: async () => {
+        seen.looks += 1;
+        return [];
       },
       onStopRequest: () => () => {},
       getStorage: async () => ({ ok: true, folder: '/media/Shows', totalBytes: 1e12, freeBytes: seen.freeBytes }),
@@ -188,43 +192,87 @@ test('if a recorder fails, the recording goes on in a new file; after the next f
   expect(notice()?.text).toBe('The local recorder stopped unexpectedly.\n\nSaved to:\nshow-1.mp4');
 });
 
+const refuse = () => ({ ok: false, message: 'Gone.' }) as const;
+const lose = () => {
+  throw new Error('The connection was lost.');
+};
+const NO_ROOM: RecordingStart = { ok: false, message: 'No room. Choose another folder.' };
+
 test.each([
+  { name: 'is refused', disk: refuse, host: ['start', 'one!', 'two!', 'last', 'stop', 'start'] },
+  { name: 'gets lost', disk: lose, host: ['start', 'one!', 'two!', 'stop', 'start'] },
+])('a chunk that $name is reported at once, and nothing follows a gap', async ({ disk, host }) => {
+  const { toggleLocalRecording, recorders, seen, store, notice } = setUp();
+  toggleLocalRecording();
+  await pass();
+  recorders[0]?.give('one!');
+  await pass(10);
+  expect(store.getState().recordingBytes).toBe(4);
+  seen.disk = disk;
+  recorders[0]?.give('two!');
+  await pass(10);
+  expect(notice()?.text).toBe('Some seconds may be missing between the two.');
+  await pass();
+  expect(seen.host).toEqual(host);
+});
+
+const GOES_ON = 'Recording goes on in a new file';
+const STOPPED = 'Recording stopped';
+
+test.each<{
+  next: string;
+  starts?: RecordingStart[];
+  happens?: (studio: Studio) => void;
+  titles: string[];
+  text: RegExp;
+}>([
+  { next: 'a folder takes the rest', titles: [GOES_ON], text: /^Some seconds may be missing/ },
   {
-    name: 'is refused',
-    disk: () => ({ ok: false, message: 'Gone.' }) as const,
-    title: 'Recording stopped',
-    told: 'Gone. Studio saves what it has.',
-    saved: 'Recording stopped',
-    bytes: 4,
-    host: ['start', 'one!', 'two!', 'last', 'stop'],
+    next: 'no folder takes the rest',
+    starts: [{ ok: true, filePath: 'show.mp4', startedAt: 0 }, NO_ROOM],
+    titles: [STOPPED],
+    text: /^Gone\./,
   },
   {
-    name: 'gets lost',
-    disk: () => {
-      throw new Error('The connection was lost.');
-    },
-    title: 'Recording goes on in a new file',
-    told: 'Some seconds may be missing between the two.',
-    saved: 'Recording goes on in a new file',
-    bytes: 0,
-    host: ['start', 'one!', 'two!', 'stop', 'start'],
+    next: 'the next chunk is refused, too',
+    happens: ({ recorders }) => recorders[1]?.give('more'),
+    titles: [GOES_ON, STOPPED],
+    text: /^Gone\./,
   },
-])(
-  'a chunk that $name is reported at once, and nothing follows a gap',
-  async ({ disk, title, told, saved, bytes, host }) => {
-    const { toggleLocalRecording, recorders, seen, store, notice } = setUp();
-    toggleLocalRecording();
-    await pass();
-    recorders[0]?.give('one!');
-    await pass(10);
-    seen.disk = disk;
-    recorders[0]?.give('two!');
-    await pass(10);
-    expect([notice()?.title, notice()?.text, store.getState().recordingBytes]).toEqual([title, told, bytes]);
-    await pass();
-    expect([notice()?.title, seen.host]).toEqual([saved, host]);
+  {
+    next: 'the computer falls asleep',
+    happens: ({ endAfterSleep }) => endAfterSleep(),
+    titles: [GOES_ON, STOPPED],
+    text: /^The computer was asleep\./,
   },
-);
+])('a chunk is refused, and $next: $titles', async ({ starts, happens, titles, text }) => {
+  const studio = setUp({ starts });
+  const { toggleLocalRecording, recorders, seen, store } = studio;
+  toggleLocalRecording();
+  await pass();
+  seen.disk = refuse;
+  recorders[0]?.give('one!');
+  await pass(200);
+  happens?.(studio);
+  await pass(1000);
+  expect(openNotices(store.getState()).map(({ title }) => title)).toEqual(titles);
+  expect(studio.notice()?.text).toMatch(text);
+  expect(studio.notice()?.text).toContain('Saved to:\nshow-1.mp4');
+  expect(store.getState().isRecordingLocal).toBe(!titles.includes(STOPPED));
+});
+
+test('a recording that is just starting does not outlive a sleep, and the next press starts another', async () => {
+  const { toggleLocalRecording, endAfterSleep, store, seen, notice } = setUp({ pictureMs: 700 });
+  toggleLocalRecording();
+  await pass(300);
+  endAfterSleep();
+  await pass(1000);
+  expect(notice()).toMatchObject({ title: 'Recording stopped', text: 'The computer was asleep.' });
+  expect([seen.host, seen.held, store.getState().isRecordingLocal]).toEqual([['start', 'stop'], 0, false]);
+  toggleLocalRecording();
+  await pass(1000);
+  expect(store.getState().recordingStartedAt).not.toBeNull();
+});
 
 test('Studio asks again for a lost answer', async () => {
   const { toggleLocalRecording, seen, notice } = setUp();
@@ -257,12 +305,13 @@ test('a recording counts as being saved until it is finished, and the notice nam
   expect(store.getState().recordingsToSave).toBe(0);
 });
 
-test('little room is told once in a recording, and so is a folder that is away', async () => {
-  const away = { ok: true, filePath: '/home/ines/Videos/VarNelo Studio/a.mp4', startedAt: 0, missing: '/media/Shows' };
-  const { toggleLocalRecording, seen, notice, store } = setUp({ starts: [away as RecordingStart] });
+test('little room is told once in a recording, and so is a folder that cannot be used', async () => {
+  const refused = { folder: '/media/Shows', reason: 'The disk is read-only.' };
+  const elsewhere = { ok: true, filePath: '/home/ines/Videos/VarNelo Studio/a.mp4', startedAt: 0, refused } as const;
+  const { toggleLocalRecording, seen, notice, store } = setUp({ starts: [elsewhere] });
   toggleLocalRecording();
   await pass();
-  expect(notice()?.text).toBe('Shows is not there. This recording is in Videos/VarNelo Studio.');
+  expect(notice()?.text).toBe('The disk is read-only. This recording is in Videos/VarNelo Studio, not in Shows.');
   seen.freeBytes = 2e9;
   await pass(60_000);
   expect(notice()?.text).toMatch(/^Shows has room for about 26 min\./);
@@ -332,6 +381,44 @@ test.each(['', 'USER_STOPPED'])(
   },
 );
 
+test('after the end of a webinar, too, a notice says that the recording goes on', async () => {
+  const { toggleLocalRecording, store, notice } = setUp();
+  const webinar = (state: string) =>
+    patch(store, { system: 'varbinar', remoteProduction: { id: 'p', webinar: { state } } } as Partial<StudioState>);
+  webinar('open');
+  toggleLocalRecording();
+  await pass();
+  webinar('ended');
+  expect(notice()).toMatchObject({ title: 'The recording goes on', acceptText: 'Stop recording' });
+});
+
+test('unfinished recordings are looked for at the start, and once a minute while nothing is on air or recorded', async () => {
+  const { toggleLocalRecording, store, goVero, seen } = setUp();
+  const looks = async () => {
+    seen.looks = 0;
+    await pass(180_000);
+    return seen.looks;
+  };
+  expect(await looks()).toBe(0);
+  patch(store, { startupPhase: 'ready' });
+  expect(await looks()).toBe(4);
+  toggleLocalRecording();
+  expect(await looks()).toBe(0);
+  goVero();
+  toggleLocalRecording();
+  expect(await looks()).toBe(0);
+  patch(store, { isVero: false });
+  expect(await looks()).toBe(4);
+});
+
+test('recordings have the bitrate that Settings show', async () => {
+  const { toggleLocalRecording, store, recorders } = setUp();
+  patch(store, { quality: { ...defaultQuality, resolution: '1280x720', videoBitrate: 8000 } });
+  toggleLocalRecording();
+  await pass();
+  expect(recorders[0]?.options.videoBitsPerSecond).toBe(4_000_000);
+});
+
 test('the canvas orientation is locked before the first picture', async () => {
   const { toggleLocalRecording, store } = setUp({ pictureMs: 700 });
   toggleLocalRecording();
@@ -342,7 +429,6 @@ test.each<[Parameters<typeof setUp>[0], string]>([
   [{ types: /webm/ }, 'This computer cannot record MP4 files.'],
   [{ soundMs: 60_000 }, 'The sound of Vero did not start.'],
   [{ starts: [{ ok: false, message: 'No room.' }] }, 'No room.'],
-  [{ starts: [{ ok: false, message: '', needsFolder: true }] }, 'Recording folder selection was cancelled.'],
 ])('a failed start releases everything and gives the reason: %j', async (given, expected) => {
   const { setRecordLocally, goVero, store, seen, notice } = setUp(given);
   setRecordLocally(true);

@@ -4,9 +4,12 @@ import type { StudioCapabilities } from '../../config/studioCapabilities';
 import { desktopOnlyReason } from '../../config/studioRuntime';
 import {
   createArea,
+  isAtWork,
   isBroadcasting,
+  isHoldingWebinar,
   type Notices,
   type Store,
+  type StudioNotice,
   type StudioState,
   wasLostForGood,
   watch,
@@ -34,8 +37,18 @@ const GOES_ON = {
   acceptText: 'Stop recording',
   action: { kind: 'stop-recording' },
 } as const;
+const GOES_ON_AFTER_WEBINAR = {
+  ...GOES_ON,
+  text: 'The webinar has ended. Studio still records what you say and show.',
+};
 const GOES_ON_ALONE = { ...GOES_ON, text: 'The broadcast did not start. Studio records what you say and show.' };
 const BEGINS_ALONE = { ...GOES_ON_ALONE, title: 'The recording has begun' };
+
+/** The operator may have emptied or plugged in a disk. */
+const FINISH_EVERY_MS = 60_000;
+
+/** Finishing a recording keeps the disk and the processor busy, so it does not begin beside a show or a recording. */
+const mayFinish = (state: StudioState): boolean => state.startupPhase === 'ready' && !isAtWork(state);
 
 const refusedRecording = ({ showNoticeModal }: Given['notices']) => {
   const refuse = () =>
@@ -65,9 +78,9 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
       .catch((error) => addLog(`[clip] local replay buffer unavailable: ${messageOf(error, 'unknown error')}`));
 
   /** After a show people stay and talk, and the recording has that, too. */
-  const tellOfRecording = () => {
+  const tellOfRecording = (notice: StudioNotice = GOES_ON) => {
     const state = store.getState();
-    if (state.isRecordingLocal && !isBroadcasting(state) && !state.veroFailure) given.notices.showNoticeModal(GOES_ON);
+    if (state.isRecordingLocal && !isBroadcasting(state) && !state.veroFailure) given.notices.showNoticeModal(notice);
   };
   /**
    * The line is down, but in the room the show begins. A start that was cancelled has another reason, and so has one
@@ -92,8 +105,13 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
     buffer.stop();
     if (isOn) closeNotices();
     // Why it is over follows in the same step, and so does the notice of a failed broadcast.
-    else queueMicrotask(due.recording ? recordAlone : tellOfRecording);
+    else queueMicrotask(due.recording ? recordAlone : () => tellOfRecording());
     due = { buffer: isOn, recording: isOn };
+  });
+  const stopFollowingWebinar = watch(store, isHoldingWebinar, (isOn) => {
+    if (isOn) closeNotices();
+    // Another Studio of the account may go on with it.
+    else if (store.getState().remoteProduction?.isLeading !== false) tellOfRecording(GOES_ON_AFTER_WEBINAR);
   });
   const stopAwaitingVero = watch(
     store,
@@ -125,11 +143,12 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
       startBuffer();
     },
   );
-  const stopAwaitingStart = watch(
-    store,
-    ({ startupPhase }) => startupPhase === 'ready',
-    (isReady) => isReady && recording?.finishInterrupted(),
-  );
+  const finishOthers = () => {
+    if (mayFinish(store.getState())) void recording?.finishInterrupted();
+  };
+  // A show or a recording may go on in the same step.
+  const stopAwaitingRest = watch(store, mayFinish, () => queueMicrotask(finishOthers));
+  const finishing = setInterval(finishOthers, FINISH_EVERY_MS);
 
   return {
     actions: {
@@ -146,18 +165,19 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
     /**
      * The last page has died, and its recording has ended with it. Starts a new one as soon as the program is complete.
      */
-    goOn: async (wasRecording: boolean, isWhole: Promise<unknown>) => {
+    goOn: (wasRecording: boolean, isWhole: Promise<unknown>) => {
       due.recording = false;
-      await isWhole;
-      if (wasRecording) recording?.begin();
+      if (wasRecording) recording?.begin(isWhole);
     },
     /** The computer has slept for so long that nothing must go on by itself. */
     endAfterSleep: () => recording?.end('The computer was asleep.'),
     dispose: () => {
-      stopAwaitingStart();
+      clearInterval(finishing);
+      stopAwaitingRest();
       stopFollowingRecording();
       stopFollowingShape();
       stopAwaitingVero();
+      stopFollowingWebinar();
       stopFollowingBroadcast();
       buffer.stop();
       recording?.dispose();

@@ -1,6 +1,6 @@
 export { createRecording, useRecording } from './createRecording';
 export { REPLAY_LENGTHS, readReplaySeconds, writeReplaySeconds } from './fragments';
 export { useRecordingMenuEntries } from './menuEntries';
-export { RecordButton } from './RecordButton';
+export { phaseOf, RecordButton } from './RecordButton';
 export { recordingPart } from './state';
 export { Clips, Recording } from './surfaces/RecordingSurfaces';

@@ -5,11 +5,12 @@ import { isBroadcasting, type Notices, patch, type Store, type StudioState } fro
 import type { OutputQuality } from '../scenes';
 import { type ChunkSender, createChunkSender } from './chunkSender';
 import type { Lending } from './lending';
-import { type OpenStream, outputSize } from './programStream';
+import { type OpenStream, outputSize, recordedQuality } from './programStream';
 import { createMp4Recorder, formatOf, type RecorderClass, runRecorder } from './recorders';
 import { secondsOfRoom } from './surfaces/figures';
 import {
   BROKEN_OFF,
+  brokenNotice,
   elsewhereNotice,
   endLine,
   endNotice,
@@ -40,11 +41,14 @@ type RecordingSession = {
   release: () => void;
 };
 
-/** A recorder that fails again within this time is not followed by another one: it would fail again and again. */
+/** A recording that fails again within this time is not continued: it would fail again and again. */
 const AGAIN_AFTER_MS = 60_000;
 
 const LITTLE_ROOM_SECONDS = 3600;
 const LOOK_FOR_ROOM_EVERY_MS = 60_000;
+
+/** `isRecordingLocal` became false during the start. */
+const CANCELLED = new Error('The recording was cancelled.');
 
 const AT_REST: Partial<StudioState> = { isRecordingLocal: false, recordingStartedAt: null };
 
@@ -75,35 +79,16 @@ export const isRecordingArmed = (state: StudioState): boolean =>
  */
 export const createLocalRecording = ({ store, host, hostLog, openStream, Recorder, lend, notices, addLog }: Given) => {
   let session: RecordingSession | undefined;
-  let isStarting = false;
-  let isDisposed = false;
   /**
-   * Resolves when the recorder has stopped. The host accepts the next recording only after it has been told of the end.
+   * Resolves when the last start is over, or the last recorder has stopped. The host accepts the next recording only
+   * after it has been told of the end.
    */
-  let handedOver: Promise<unknown> = Promise.resolve();
-
-  const ensureRecordingFolder = async (): Promise<boolean> => {
-    try {
-      if ((await host.getFolder()).folder) return true;
-      const choice = await host.chooseFolder();
-      if (choice.ok) addLog(`[record] recordings will be saved to ${choice.folder}`);
-      else if (choice.canceled) addLog('[record] no recording folder chosen - recording cancelled.');
-      else addLog(`[record] could not set a recording folder: ${choice.message || 'unknown error'}`);
-      return choice.ok;
-    } catch (error) {
-      addLog(`[record] folder error: ${messageOf(error, 'unknown')}`);
-      return false;
-    }
-  };
+  let previous: Promise<unknown> = Promise.resolve();
 
   const createFile = async (request: RecordingRequest) => {
-    let answer = await host.start(request);
-    if (!answer.ok && answer.needsFolder) {
-      if (!(await ensureRecordingFolder())) throw new Error('Recording folder selection was cancelled.');
-      answer = await host.start(request);
-    }
+    const answer = await host.start(request);
     if (!answer.ok) throw new Error(answer.message || 'Studio could not create the recording file.');
-    if (answer.missing) notices.showNoticeModal(elsewhereNotice(answer.missing, answer.filePath));
+    if (answer.refused) notices.showNoticeModal(elsewhereNotice(answer.refused, answer.filePath));
     return answer.filePath;
   };
 
@@ -114,7 +99,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
       const space = await host.getStorage().catch(() => undefined);
       const { quality, recordingBytes } = store.getState();
       if (!space?.ok || isTold) return;
-      const seconds = secondsOfRoom(space, quality, recordingBytes);
+      const seconds = secondsOfRoom(space, recordedQuality(quality), recordingBytes);
       if (seconds >= LITTLE_ROOM_SECONDS) return;
       isTold = true;
       notices.showNoticeModal(littleRoomNotice(space.folder, seconds));
@@ -128,71 +113,71 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     };
   };
 
-  /**
-   * `reason` says why the recording ends if the operator did not stop it. `goesOn` is true if another file follows.
-   */
-  const finalizeLocalRecording = async (reason = '', goesOn = false): Promise<void> => {
-    if (!session) return;
-    const { startedAt, file, stopRecorder, release } = session;
+  /** The recording has not gone on, after all. */
+  const tellStopped = (text: string) => {
+    notices.closeNoticeModal(IN_NEW_FILE.title);
+    notices.showNoticeModal({ title: BROKEN_OFF, text });
+  };
+
+  /** Also cancels a start. `reason` says why the recording ends if the operator did not stop it. */
+  const finalizeLocalRecording = async (reason = ''): Promise<void> => {
+    const ending = session;
     session = undefined;
     patch(store, AT_REST);
+    if (!ending) return;
+    const { startedAt, file, stopRecorder, release } = ending;
     const sent = stopRecorder().finally(release);
     // If the connection loses the answer, ask again: the host repeats it.
     const ended = sent.then(() => host.stop({ startedAt }).catch(() => host.stop({ startedAt })));
-    handedOver = sent.catch(() => {});
+    previous = sent.catch(() => {});
     const toSave = (change: number) => patch(store, { recordingsToSave: store.getState().recordingsToSave + change });
     toSave(1);
     const end: RecordingEnds = await ended.catch((error) => ({ ok: false, message: messageOf(error, '') }));
     toSave(-1);
+    if (end.filePath) patch(store, { savedRecording: end.filePath });
     for (const one of [...(end.earlier ?? []), end]) addLog(endLine(one));
     if (end.ok) hostLog?.event?.('info', 'recording', 'local recording finalized');
-    const notice = endNotice(end, goesOn ? IN_NEW_FILE.text : reason || file.problem());
-    notices.showNoticeModal(goesOn && end.ok ? { ...notice, title: IN_NEW_FILE.title } : notice);
+    const why = reason || file.problem();
+    // By then it is clear whether a folder takes the rest.
+    if (why) await previous;
+    notices.showNoticeModal(why ? brokenNotice(end, why, store.getState().isRecordingLocal) : endNotice(end));
   };
 
   let failedAt = -Infinity;
 
   /** The file has each chunk before the replay buffer sees it. */
   const run = (recorder: MediaRecorder, mimeType: string, quality: OutputQuality) => {
-    /** Tells the operator at once: saving the file may take a while. */
-    const breakOff = (reason: string) => {
-      if (session?.file !== file) return;
-      addLog(`[record] stopped: ${reason}`);
-      notices.showNoticeModal({
-        title: BROKEN_OFF,
-        text: `${reason} Studio saves what it has.`,
-      });
-      void finalizeLocalRecording(reason);
-    };
-    /** The disk still takes what comes, so the recording goes on in another file. */
-    const startAnew = (reason: string) => {
+    /** The recorder, the connection or the disk has failed. Tells the operator at once: saving the file may take a while. */
+    const goOn = (reason: string) => {
       if (session?.file !== file) return;
       const isFirst = performance.now() - failedAt > AGAIN_AFTER_MS;
       failedAt = performance.now();
-      if (!isFirst) return breakOff(reason);
-      addLog(`[record] goes on in a new file: ${reason}`);
-      notices.showNoticeModal(IN_NEW_FILE);
-      void finalizeLocalRecording(reason, true);
-      void beginIndependentRecording();
+      addLog(`[record] ${isFirst ? 'goes on in a new file' : 'stopped'}: ${reason}`);
+      notices.showNoticeModal(
+        isFirst ? IN_NEW_FILE : { title: BROKEN_OFF, text: `${reason} Studio saves what it has.` },
+      );
+      void finalizeLocalRecording(reason);
+      if (isFirst) void beginIndependentRecording(tellStopped);
     };
     const file: ChunkSender = createChunkSender(host.append, {
       onWritten: (bytes) => patch(store, { recordingBytes: store.getState().recordingBytes + bytes }),
-      onRefused: breakOff,
-      onLost: startAnew,
+      onProblem: goOn,
     });
     const stop = runRecorder(recorder, {
       onChunk: (chunk) => {
         file.send(chunk);
         loan.take(chunk);
       },
-      onBroken: () => startAnew('The local recorder stopped unexpectedly.'),
+      onBroken: () => goOn('The local recorder stopped unexpectedly.'),
     });
     const loan = lend(mimeType, formatOf(mimeType, quality));
     return { file, stopRecorder: () => loan.recall().then(stop) };
   };
 
+  const isWanted = () => store.getState().isRecordingLocal;
+
   const openSession = async (): Promise<void> => {
-    const { quality } = store.getState();
+    const quality = recordedQuality(store.getState().quality);
     const { stream, release, ...program } = openStream(quality, 'standalone-recording');
     let filePath: string | undefined;
     let hasAsked = false;
@@ -203,7 +188,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
       hasAsked = true;
       filePath = await createFile(requestFor(quality));
       await program.untilPictureIsDue();
-      if (isDisposed) throw new Error('Studio was closed.');
+      if (!isWanted()) throw CANCELLED;
       const stopFollowingRoom = followRoom();
       const releaseAll = () => {
         stopFollowingRoom();
@@ -221,32 +206,46 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     hostLog?.event?.('info', 'recording', 'standalone Vero recording started');
   };
 
-  const beginIndependentRecording = async (): Promise<void> => {
-    if (session || isStarting) return addLog('[record] a recording is already in progress.');
-    isStarting = true;
+  const tellNotStarted = (text: string) => notices.showNoticeModal({ title: NOT_STARTED, text });
+
+  const beginIndependentRecording = async (tellFailure = tellNotStarted): Promise<void> => {
+    if (isWanted()) return addLog('[record] a recording is already in progress.');
     notices.closeNoticeModal(NOT_STARTED);
     // Set the state now, because it locks the canvas orientation, which must not change in a file.
     patch(store, { isRecordingLocal: true, recordingStartedAt: null, recordingBytes: 0 });
-    try {
-      await handedOver;
-      if ((await ensureRecordingFolder()) && !isDisposed) await openSession();
-    } catch (error) {
-      const text = messageOf(error, 'Studio could not start recording.');
-      addLog(`[record] could not start: ${text}`);
-      notices.showNoticeModal({ title: NOT_STARTED, text });
-    }
-    isStarting = false;
-    if (!session) patch(store, AT_REST);
+    const before = previous;
+    const start = async () => {
+      await before;
+      // A start that was cancelled may have gone on for this one.
+      if (!isWanted() || session) return;
+      try {
+        await openSession();
+      } catch (error) {
+        if (error === CANCELLED || !isWanted()) return;
+        const text = messageOf(error, 'Studio could not start recording.');
+        addLog(`[record] could not start: ${text}`);
+        tellFailure(text);
+        patch(store, AT_REST);
+      }
+    };
+    previous = start();
+    await previous;
   };
 
-  const isIdle = () => !session && !isStarting;
   const stopListening = host.onStopRequest(() => void finalizeLocalRecording());
 
   return {
-    begin: () => {
-      if (isIdle()) void beginIndependentRecording();
+    /** `isReady` resolves when the program is complete. */
+    begin: (isReady?: Promise<unknown>) => {
+      if (isWanted()) return;
+      previous = Promise.all([previous, isReady]);
+      void beginIndependentRecording();
     },
-    end: (reason: string) => void finalizeLocalRecording(reason),
+    end: (reason: string) => {
+      // A recording that is just starting has no file whose end could be reported.
+      if (isWanted() && !session) tellStopped(reason);
+      void finalizeLocalRecording(reason);
+    },
     finishInterrupted: async () => {
       const ends = await host.finishInterrupted();
       for (const end of ends) addLog(endLine(end));
@@ -254,19 +253,18 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
       if (notice) notices.showNoticeModal(notice);
     },
     actions: {
-      startLocalRecording: beginIndependentRecording,
+      startLocalRecording: () => beginIndependentRecording(),
       toggleLocalRecording: async (): Promise<void> => {
         await (session ? finalizeLocalRecording() : beginIndependentRecording());
       },
       setRecordLocally: (recordLocally: boolean): void => {
         patch(store, { recordLocally });
-        if (recordLocally && isIdle() && isBroadcasting(store.getState())) void beginIndependentRecording();
+        if (recordLocally && !isWanted() && isBroadcasting(store.getState())) void beginIndependentRecording();
         addLog(`[record] "Record with Go Vero" is ${recordLocally ? 'armed' : 'off'}.`);
       },
     },
     /** The page stays open after a sign-out, so the last chunk still reaches the host, which finishes the file. */
     dispose: () => {
-      isDisposed = true;
       stopListening();
       void finalizeLocalRecording();
     },

@@ -1,3 +1,4 @@
+import { clampVideoBitrate } from '../broadcast';
 import type { Program } from '../program';
 import type { OutputQuality } from '../scenes';
 import type { Sound } from '../sound';
@@ -16,6 +17,12 @@ export const outputSize = ({ resolution, orientation, fps }: OutputQuality) => {
   const size = orientation === 'portrait' ? { width: short, height: long } : { width: long, height: short };
   return { ...size, fps: Math.min(60, Math.max(1, fps || 30)) };
 };
+
+/** Recordings and clips have the bitrate that Settings show. The stored one may be meant for another resolution. */
+export const recordedQuality = (quality: OutputQuality): OutputQuality => ({
+  ...quality,
+  videoBitrate: clampVideoBitrate(quality.videoBitrate, quality.resolution),
+});
 
 const tapIfReady = (output: ProgramOutput, reason: string) => {
   try {

@@ -2,7 +2,7 @@ import { messageOf } from '../../../bridge/reading';
 import { isBroadcasting, patch, type Store, type StudioState } from '../runtime';
 import { type FedFragment, withFragment } from './fragments';
 import type { Lending } from './lending';
-import type { OpenStream } from './programStream';
+import { type OpenStream, recordedQuality } from './programStream';
 import type { RecorderClass } from './recorders';
 import { openReplaySource } from './replaySource';
 
@@ -80,7 +80,7 @@ export const createReplayBuffer = ({ store, openStream, Recorder, lent, addLog }
   /** Resolves when the first fragment has arrived, or when the buffer is stopped. */
   const start = async (): Promise<void> => {
     if (stopRunning) return;
-    const { quality } = store.getState();
+    const quality = recordedQuality(store.getState().quality);
     const program = openStream(quality, 'replay-buffer-fallback');
     let stopSource = async () => {};
     const stopThis = () => stopSource().finally(program.release);

@@ -5,6 +5,8 @@ export type RecordingState = {
   recordingStartedAt: number | null;
   /** The number of stopped recordings whose files are not finished yet. A long one takes minutes. */
   recordingsToSave: number;
+  /** The file that was recorded last since Studio was opened. It may still be unfinished. */
+  savedRecording: string;
   /** Whether a clip can be saved: of the last seconds, or of the end of the last broadcast. */
   replayAvailable: boolean;
   isReplayRunning: boolean;
@@ -19,6 +21,7 @@ export const recordingPart: StatePart<RecordingState> = {
     recordingBytes: 0,
     recordingStartedAt: null,
     recordingsToSave: 0,
+    savedRecording: '',
     replayAvailable: false,
     isReplayRunning: false,
   }),

@@ -14,17 +14,26 @@ export const IN_NEW_FILE = {
 
 const lastParts = (path: string, count: number) => path.split('/').slice(-count).join('/');
 
-/** The chosen folder is away. */
-export const elsewhereNotice = (missing: string, filePath: string): StudioNotice => ({
+/** The chosen folder cannot be used now. */
+export const elsewhereNotice = (
+  { folder, reason }: { folder: string; reason: string },
+  filePath: string,
+): StudioNotice => ({
   title: 'Recording in another folder',
-  text: `${lastParts(missing, 1)} is not there. This recording is in ${lastParts(filePath, 3).replace(/\/[^/]*$/, '')}.`,
+  text: `${reason} This recording is in ${lastParts(filePath, 3).replace(/\/[^/]*$/, '')}, not in ${lastParts(folder, 1)}.`,
+});
+
+/** The operator has chosen another folder during a recording. */
+export const nextFileNotice = (folder: string): StudioNotice => ({
+  title: 'Recording folder changed',
+  text: `The next file goes to ${lastParts(folder, 1)}. This one stays where it is.`,
 });
 
 export const LITTLE_ROOM = 'The disk will soon be full';
 
 export const littleRoomNotice = (folder: string, seconds: number): StudioNotice => ({
   title: LITTLE_ROOM,
-  text: `${lastParts(folder, 1)} has ${roomText(seconds)}. Free some space, or the recording ends when it is full.`,
+  text: `${lastParts(folder, 1)} has ${roomText(seconds)}. Free some space, or choose another folder for what follows.`,
 });
 
 const revealing = (filePath: string) => ({ kind: 'reveal-recording', filePath }) as const;
@@ -44,7 +53,7 @@ const noticeOfOne = (end: RecordingEnd): StudioNotice => {
       isDone: true,
     };
   const failure = {
-    title: 'Recording could not be saved',
+    title: end.isPostponed ? 'Recording not finished yet' : 'Recording could not be saved',
     text: end.message || 'Studio could not finalize the recording.',
   };
   return end.recoverablePath
@@ -55,7 +64,7 @@ const noticeOfOne = (end: RecordingEnd): StudioNotice => {
 /** The first failure, else the first file. The notice's button opens it. */
 const mostUrgent = (ends: readonly RecordingEnd[]) => ends.find(({ ok }) => !ok) ?? ends[0];
 
-const noticeOfAll = ({ earlier = [], ...end }: RecordingEnds): StudioNotice => {
+export const endNotice = ({ earlier = [], ...end }: RecordingEnds): StudioNotice => {
   if (earlier.length === 0) return noticeOfOne(end);
   const ends = [...earlier, end];
   const told = ends.map((one) => (one.ok ? savedTo(one) : one.message));
@@ -67,12 +76,14 @@ export const BROKEN_OFF = 'Recording stopped';
 export const NOT_STARTED = 'Recording could not start';
 
 /**
- * `reason` says why the recording ended by itself. The operator may believe that it still runs, so that notice stays,
- * even if the file is saved.
+ * For a file that ended by itself. The operator may believe that it still grows, so this notice stays, even if the file
+ * is saved.
  */
-export const endNotice = (ends: RecordingEnds, reason = ''): StudioNotice => {
-  const notice = noticeOfAll(ends);
-  return reason ? { ...notice, title: BROKEN_OFF, text: `${reason}\n\n${notice.text}`, isDone: false } : notice;
+export const brokenNotice = (ends: RecordingEnds, reason: string, goesOn: boolean): StudioNotice => {
+  const notice = endNotice(ends);
+  if (goesOn && !ends.ok && !ends.isPostponed) return notice;
+  const { title, text } = goesOn ? IN_NEW_FILE : { title: BROKEN_OFF, text: reason };
+  return { ...notice, title, text: `${text}\n\n${notice.text}`, isDone: false };
 };
 
 /** One notice for all recordings that a quit or a crash had interrupted. */
@@ -82,7 +93,7 @@ export const interruptedNotice = (ends: readonly RecordingEnd[]): StudioNotice |
   const told = ends.map((end) =>
     end.ok
       ? `An interrupted recording has been finished. ${savedTo(end)}`
-      : `An interrupted recording could not be finished. ${end.message}`,
+      : `An interrupted recording ${end.isPostponed ? 'is not finished yet' : 'could not be finished'}. ${end.message}`,
   );
   return { ...noticeOfOne(first), title: 'Interrupted recording', text: told.join('\n\n'), isDone: false };
 };

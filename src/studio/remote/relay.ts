@@ -178,11 +178,14 @@ export const inviteSlotId = (inviteId: string): string => INVITE_SLOT + inviteId
 export const shareSlotId = (contributionId: string): string => SHARED_SCREEN + contributionId;
 /** Do not use `inviteId` for this: guests have it, too. */
 export const isInviteSlot = (relay: GuestRelay): relay is Invitation => relay.slotId?.startsWith(INVITE_SLOT) === true;
-/** Whether somebody can still join by it. */
-export const isOpenInvite = (relay: GuestRelay): boolean => {
-  const { inviteStatus = 'active', inviteMaxUses = 0, inviteUseCount = 0 } = relay;
-  return isInviteSlot(relay) && inviteStatus === 'active' && (inviteMaxUses <= 0 || inviteUseCount < inviteMaxUses);
-};
+/** Everybody who was invited by it is here. It works again when one of them leaves. */
+export const isFullInvite = ({ inviteStatus }: GuestRelay): boolean => inviteStatus === 'used';
+/** Whether somebody can still join by it, now or after another guest has left. */
+export const isOpenInvite = (relay: GuestRelay): relay is Invitation =>
+  isInviteSlot(relay) && ((relay.inviteStatus ?? 'active') === 'active' || isFullInvite(relay));
+/** Leaves out the link of a webinar, which the webinar's own panel shows. */
+export const isOpenLink = (relay: RelayRecord): relay is InvitationRecord =>
+  isOpenInvite(relay) && !relay.inviteWebinarRole;
 const OF_SCREEN = ':share';
 /** The id of a guest's relay or channel, for the screen that they share. */
 export const shareRelayId = (id: string): string => id + OF_SCREEN;

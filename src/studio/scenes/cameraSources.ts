@@ -1,18 +1,14 @@
 import type { Store } from '../../store';
 import {
   type CameraSource,
-  cropInOtherShape,
-  cropToAspect,
   defaultCameraBox,
   defaultCameraBoxWithCrop,
   fitBoxToPicture,
   fullFrameBox,
   hasNoCanvasSources,
-  normalizeCrop,
   ownCameraOf,
   type SourceBox,
   type SourceFlags,
-  sameCrop,
 } from '../composition';
 import type { StudioState } from '../runtime';
 import type { Captures, OpenedCamera } from './captures';
@@ -128,21 +124,6 @@ type CameraConnection = Partial<
   Pick<CameraSource, 'deviceId' | 'deviceLabel' | 'aspect' | 'enabled' | 'unresolved' | 'waitsForChoice' | 'error'>
 >;
 
-/**
- * A picture of another shape fills the box as the one before did. If the same camera changes the shape of its picture,
- * for example with the format of the output, the parts that the operator cropped stay hidden.
- */
-export const withConnection = (camera: CameraSource, connection: CameraConnection): CameraSource => {
-  const { aspect = camera.aspect } = connection;
-  const changed = patchRecord<CameraSource>(camera, { ...connection, aspect });
-  if (!camera.aspect || !aspect || aspect === camera.aspect) return changed;
-  const boxAspect = camera.w / camera.h;
-  if (sameCrop(camera.crop, cropToAspect(camera.aspect, boxAspect)))
-    return { ...changed, crop: cropToAspect(aspect, boxAspect) };
-  if (changed.deviceId !== camera.deviceId) return changed;
-  return { ...changed, crop: cropInOtherShape(normalizeCrop(camera.crop), boxAspect, camera.aspect, aspect) };
-};
-
 type Given = { store: Store<StudioState>; addLog: (line: string) => void; captures: Captures };
 
 export const createCameraSources = ({ store, addLog, captures }: Given) => ({
@@ -157,7 +138,9 @@ export const createCameraSources = ({ store, addLog, captures }: Given) => ({
    */
   setCameraConnection: (id: string, connection: CameraConnection) =>
     store.update((state) => {
-      const changed = changeLayer(state, 'cameraSources', id, (camera) => withConnection(camera, connection));
+      const changed = changeLayer(state, 'cameraSources', id, (camera) =>
+        patchRecord<CameraSource>(camera, connection),
+      );
       return changed === state ? state : withMainCamera(changed);
     }),
   removeCamera: (id: string) => {

@@ -1,17 +1,12 @@
 import {
   type AspectLayouts,
-  type CameraSource,
   COMPOSITION_FIELDS,
   type Composition,
-  fitToPicture,
-  type Orientation,
   OVERLAY_NAMES,
   orderedLayerIds,
-  type RemoteSource,
   recallLayouts,
   type SourceFlags,
 } from '../composition';
-import { withConnection } from './cameraSources';
 
 /** A step: the canvas, and the places of its layers in the other orientation. */
 export type RecordedCanvas = Composition & { aspectLayouts: AspectLayouts };
@@ -60,7 +55,6 @@ type RunningField =
   | 'desktopSourceName'
   | 'desktopSourceIdHint'
   | 'native'
-  | 'awaitingCaptureShape'
   | 'borderCut'
   | 'withSound'
   | 'hasAudio'
@@ -68,13 +62,12 @@ type RunningField =
   | 'relayId'
   | 'videoWidth'
   | 'videoHeight'
-  | 'videoAspectRatio'
-  | 'boxBeforeTurn'
   | 'kind'
   | 'metadata'
   | 'playing'
   | 'positionSec'
-  | 'isOver';
+  | 'isOver'
+  | 'playsOnce';
 type FieldOf<Each> = Each extends unknown ? Exclude<keyof Each, 'id'> : never;
 
 /** The fields that undo restores. Every field of these layers must be named either here or above. */
@@ -106,30 +99,19 @@ const EDITED: Record<Exclude<FieldOf<Composition[LiveList][number]>, RunningFiel
 const EDITED_FIELDS = Object.keys(EDITED);
 
 type Layer = { id: string } & Record<string, unknown>;
-/**
- * The edited fields of a recorded layer, adapted to the layer as it is now: if a guest has turned their phone since,
- * their tile has another shape, and another camera may have another picture.
- */
-const editsFor = (layer: Layer, recorded: Layer, orientation: Orientation) => {
-  const { videoWidth: width, videoHeight: height } = layer as Partial<RemoteSource>;
-  const size = recorded.relayId && width && height ? { width, height } : undefined;
-  const { deviceId, aspect } = layer as unknown as CameraSource;
-  const seen = aspect ? withConnection(recorded as unknown as CameraSource, { deviceId, aspect }) : recorded;
-  const fitted = size ? fitToPicture(recorded as RemoteSource, size, orientation) : seen;
-  return Object.fromEntries(EDITED_FIELDS.map((field) => [field, (fitted as Layer)[field]]));
-};
+const editsOf = (layer: Layer) => Object.fromEntries(EDITED_FIELDS.map((field) => [field, layer[field]]));
 
 /** The layer as undo restores it. */
-const restored = (layer: Layer, recorded: Layer, orientation: Orientation): Layer => {
-  const { name, crop, w, h } = layer;
+const restored = (layer: Layer, recorded: Layer): Layer => {
+  const { name, crop } = layer;
   const { metadata, missing, error } = recorded;
   const isOtherScreen = layer.desktopSourceId !== recorded.desktopSourceId;
   return {
     ...layer,
-    ...editsFor(layer, recorded, orientation),
+    ...editsOf(recorded),
     // Viewers read the name that the guest has now.
     ...(layer.relayId !== undefined && { name }),
-    ...(isOtherScreen && { name, crop, w, h }),
+    ...(isOtherScreen && { name, crop }),
     ...(layer.filePath !== recorded.filePath && { metadata, missing, error }),
   };
 };
@@ -170,8 +152,7 @@ export const sameEdits = (first: Composition, second: Composition): boolean => {
     if (hasMore(first, second, field) || hasMore(second, first, field)) return false;
     return layersOf(second, field).every((layer) => {
       const before = findIn(first, field, layer);
-      const { orientation } = second;
-      return !before || sameContent(editsFor(layer, before, orientation), editsFor(layer, layer, orientation));
+      return !before || sameContent(editsOf(before), editsOf(layer));
     });
   });
 };
@@ -191,7 +172,7 @@ export const mergeCompositionForHistory = (live: RecordedCanvas, recorded: Recor
     LIVE_LISTS.map((list) => {
       const restore = (layer: Layer) => {
         const before = findIn(recorded, list, layer);
-        if (before) return restored(layer, before, live.orientation);
+        if (before) return restored(layer, before);
         return isByHand(layer, recorded) ? { ...layer, visible: false, awaits: undefined } : layer;
       };
       return [list, layersOf(live, list).map(restore)];

@@ -2,7 +2,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CameraSource, Composition, MediaSource, RemoteSource, ScreenSource } from '../composition';
 import {
   applyQualityPatch,
-  fitToPicture,
   isBuiltInShown,
   normalizeMediaMetadata,
   orderedLayerIds,
@@ -157,22 +156,6 @@ test('a camera that has connected is no step, and an undo does not switch it off
   expect(cameraNow()?.error).toBeUndefined();
 });
 
-test('undo does not give a camera the crop of the one before it, whose picture had another shape', () => {
-  const { actions, store, move, place, cameraNow, undoCanvas } = canvas();
-  const cut = { x: 0.125, y: 0, w: 0.75, h: 1 };
-  store.update((state) => ({ ...state, cameraSources: [{ ...camera, aspect: 4 / 3, crop: cut }] }));
-  rest();
-  move(10);
-  rest();
-  actions.setCameraConnection('cam', { deviceId: 'other', aspect: 16 / 9 });
-  const { crop } = cameraNow() ?? {};
-  expect(crop).not.toEqual(cut);
-  rest();
-  undoCanvas();
-  expect(place()).toBe(0);
-  expect(cameraNow()?.crop).toEqual(crop);
-});
-
 test('another format starts undo afresh, and changes no arrangement of the format before', () => {
   const { store, move, place, undoCanvas } = canvas();
   const turn = (orientation: 'landscape' | 'portrait') => {
@@ -238,12 +221,11 @@ test('guests who join, leave or turn their phone make no step, and moving them m
   guests(guest('ana'));
   actions.updateRemoteSourceBox('ana', { x: 400 });
   rest();
-  guests(fitToPicture({ ...guest('ana'), x: 400 }, { width: 720, height: 1280 }, 'landscape'));
+  guests({ ...guest('ana'), x: 400, videoWidth: 720, videoHeight: 1280 });
   undoCanvas();
-  const upright = fitToPicture(guest('ana'), { width: 720, height: 1280 }, 'landscape');
-  expect([ana()?.x, ana()?.w, place()]).toEqual([upright.x, upright.w, 10]);
+  expect([ana()?.x, ana()?.videoWidth, place()]).toEqual([100, 720, 10]);
   undoCanvas();
-  expect([ana()?.x, place()]).toEqual([upright.x, 0]);
+  expect([ana()?.x, place()]).toEqual([100, 0]);
   expect(undoCanvas()).toBe(false);
 });
 

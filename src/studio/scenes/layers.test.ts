@@ -139,37 +139,6 @@ test('an operation without effect notifies nobody', () => {
   expect(changes).toBe(0);
 });
 
-test('another camera fills the box of the previous one, and the crop of the operator stays', () => {
-  const { store, actions } = canvasWith();
-  const id = actions.addCameraSource({ deviceId: 'old', aspect: 4 / 3 });
-  const crop = () => store.getState().cameraSources[0]?.crop;
-  expect(crop()?.h).toBeCloseTo(0.75);
-  actions.setCameraConnection(id, { deviceId: 'new', aspect: 16 / 9 });
-  expect(crop()).toBeUndefined();
-  const cut = { x: 0.1, y: 0, w: 0.5, h: 0.5 };
-  actions.updateCameraBoxById(id, { crop: cut });
-  actions.setCameraConnection(id, { deviceId: 'old', aspect: 4 / 3 });
-  expect(crop()).toEqual(cut);
-});
-
-test('a cropped part of a camera stays hidden in the other format, and the crop is restored with the first format', () => {
-  const { store, actions } = canvasWith();
-  const id = actions.addCameraSource({ deviceId: 'desk', aspect: 16 / 9 });
-  // The operator has cropped off both sides.
-  const crop = { x: 0.3, y: 0, w: 0.4, h: 1 };
-  actions.updateCameraBoxById(id, { x: 100, y: 100, w: 0.4 * 16 * 20, h: 9 * 20, crop });
-  const camera = () => store.getState().cameraSources[0];
-  actions.updateQuality({ orientation: 'portrait' });
-  actions.setCameraConnection(id, { deviceId: 'desk', aspect: 1 });
-  const { x = 0, w = 0, h = 1 } = camera()?.crop ?? {};
-  // Its square is the middle of the wide picture.
-  expect([7 / 32 + (x * 9) / 16, 7 / 32 + ((x + w) * 9) / 16]).toEqual([expect.closeTo(0.3), expect.closeTo(0.7)]);
-  expect(w / h).toBeCloseTo((camera()?.w ?? 0) / (camera()?.h ?? 1));
-  actions.updateQuality({ orientation: 'landscape' });
-  actions.setCameraConnection(id, { deviceId: 'desk', aspect: 16 / 9 });
-  expect(camera()?.crop).toEqual(crop);
-});
-
 test('a full drawing loses its oldest strokes, and the operator is told once before that', () => {
   const { store, actions, told } = canvasWith();
   const draw = (id: number) =>

@@ -82,7 +82,6 @@ const withShare = (before: StudioState, { picture, ...share }: NewShare): Studio
     ...fitBoxToPicture(room, picture ?? frame),
     rotation: 0,
     visible: true,
-    awaitingCaptureShape: !picture,
     ...beforeFirstTile(before),
     ...share,
   };

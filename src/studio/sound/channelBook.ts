@@ -1,26 +1,25 @@
-import { patch, type Readable, type Store, watchFields } from '../../store';
+import { patch, type Readable, type Store } from '../../store';
 import type { StudioState } from '../runtime';
-import type { StudioAudioChannel } from './channels';
+import { MASTER_CHANNEL, type StudioAudioChannel } from './channels';
 import { type HeardChannels, reachesViewers } from './graph/routes';
-import { channelsWithoutSolo, settleSolo, soloedChannelOf, withChannelFields, withSoloOver } from './model/solo';
+import type { Hearing } from './guests/whoHears';
+import { soloedChannelOf, withChannelFields, withSoloOver } from './model/solo';
 import { restingChannelsOf } from './model/storedChannels';
 
-/**
- * Every change of the state's channels goes through here, so that a solo stays in force when channels come, go or are
- * muted.
- */
+/** The operations on the state's channels. */
 export const createChannelBook = (store: Store<StudioState>) => {
   const all = () => store.getState().channels;
   const get = (name: string): StudioAudioChannel | undefined => all()[name];
+  /** Ignores a channel that does not exist. */
+  const update = (name: string, fields: Partial<StudioAudioChannel>) =>
+    patch(store, { channels: withChannelFields(all(), name, fields) });
   const endSolo = () => patch(store, { channels: withSoloOver(all()) });
 
   return {
     get,
+    update,
     /** Whether the production that is set aside has the channel, too. */
     isSetAside: (name: string): boolean => store.getState().setAside?.channels[name] !== undefined,
-    /** Ignores a channel that does not exist. */
-    update: (name: string, fields: Partial<StudioAudioChannel>) =>
-      patch(store, { channels: withChannelFields(all(), name, fields) }),
     /** Also works while the source is away: the channel then comes back muted or not, as set here. */
     setMuted: (name: string, muted: boolean) => {
       const { restingChannels } = store.getState();
@@ -30,16 +29,12 @@ export const createChannelBook = (store: Store<StudioState>) => {
         ...(resting && { restingChannels: { ...restingChannels, [name]: { ...resting, muted } } }),
       });
     },
-    put: (name: string, channel: StudioAudioChannel) =>
-      patch(store, { channels: settleSolo({ ...all(), [name]: channel }) }),
+    put: (name: string, channel: StudioAudioChannel) => patch(store, { channels: { ...all(), [name]: channel } }),
     remove: (name: string) => {
       const { [name]: removed, ...channels } = all();
       if (!removed) return;
       const resting = restingChannelsOf({ [name]: removed });
-      patch(store, {
-        restingChannels: { ...store.getState().restingChannels, ...resting },
-        channels: settleSolo(channels),
-      });
+      patch(store, { restingChannels: { ...store.getState().restingChannels, ...resting }, channels });
     },
     /** Forgets what the operator had set on a channel that is gone. */
     forget: (name: string) => {
@@ -48,24 +43,26 @@ export const createChannelBook = (store: Store<StudioState>) => {
     },
     /** The channel, or what the operator had set on it before its source left. */
     recall: (name: string): StudioAudioChannel | undefined => get(name) ?? store.getState().restingChannels[name],
-    clearSolo: () => patch(store, { channels: channelsWithoutSolo(all()) }),
+    /** By the operator's hand: whoever it had silenced is heard again. */
+    setSolo: (solo: string | undefined) => update(MASTER_CHANNEL, { solo }),
     /** The sound of a channel is over, e.g. that of a film which stays in the picture. */
     endSoloOf: (name: string): void => {
       if (soloedChannelOf(all()) === name) endSolo();
     },
     /** Ends a solo when viewers no longer hear its channel. Otherwise the whole show would be silent. */
-    endSoloWith: (heard: Readable<HeardChannels>) => {
+    endSoloWith: (heard: Readable<HeardChannels>, hearing: Readable<Hearing>) => {
       const look = () => {
         const soloed = soloedChannelOf(all());
         if (soloed === undefined || reachesViewers(heard.getState()[soloed])) return;
-        // "Talk" takes the microphones off air only while it is held.
-        if (get(soloed)?.onAirWithoutTalkback === undefined) endSolo();
+        // "Talk" takes the microphone off air only while it is held.
+        if (!hearing.getState().channels[soloed]?.isForTalk) endSolo();
       };
       // A TAKE changes what is heard in several steps. Only the result counts.
-      return heard.subscribe(() => queueMicrotask(look));
+      const stops = [heard, hearing].map((one) => one.subscribe(() => queueMicrotask(look)));
+      return () => {
+        for (const stop of stops) stop();
+      };
     },
-    // Loading a preset replaces the whole map.
-    dispose: watchFields(store, ['channels'], () => patch(store, { channels: settleSolo(all()) })),
   };
 };
 export type ChannelBook = ReturnType<typeof createChannelBook>;

@@ -6,19 +6,18 @@ export { UNITY_FADER };
 export type StudioAudioChannel = {
   /** The fader's position, 0 to 100. */
   gain: number;
+  /** Its own mute, also during a solo. `isSilent` tells whether anybody hears it. */
   muted: boolean;
   monitoring?: boolean;
   mono?: boolean;
-  soloed?: boolean;
-  /** Whether it would be muted if no other channel were soloed. */
-  mutedWithoutSolo?: boolean;
+  /** Of the Master: the name of the soloed channel. */
+  solo?: string;
   /** A solo had silenced it and ended by itself, so it is still muted. */
   closedBySolo?: boolean;
-  /** Set during a talkback, which takes the microphones off air: whether the channel goes back on air afterwards. */
-  onAirWithoutTalkback?: boolean;
+  /** Whether the operator hears it while the headphones key of the Master is on. */
   listen?: boolean;
-  /** The buses that hear it; every bus when absent. */
-  sends?: string[];
+  /** False while its "Broadcast" key is off. The groups decide about guests. */
+  isOnAir?: boolean;
   type?: string;
   sourceId?: string;
   /** Of an added input, which may come back under another id. */
@@ -75,10 +74,6 @@ export const typeOfChannel = (name: string, channel: StudioAudioChannel | undefi
 
 /** Sound that the computer itself plays, so the operator hears it without the monitor. */
 export const isDesktopSound = (type: string | undefined): boolean => type === 'system-audio' || type === 'screen-audio';
-
-/** Whether the operator holds "Talk". Then only that group hears them, even if the Mic is muted. */
-export const isTalkingBack = (name: string, { onAirWithoutTalkback }: StudioAudioChannel): boolean =>
-  name === MICROPHONE_CHANNEL && onAirWithoutTalkback !== undefined;
 
 /** A channel that somebody in the room speaks or plays into. */
 export const isMicLikeChannel = (name: string, { type }: Pick<StudioAudioChannel, 'type'>): boolean =>

@@ -27,11 +27,11 @@ import { type BusTap, createMasterMix } from './graph/masterMix';
 import { createSoundInputs } from './graph/soundInputs';
 import { createSilentVeroGuard } from './guard/silentVeroGuard';
 import type { UnheardVoice } from './guard/unheardVoice';
-import { followGuestGroups, guestsByGroup, isHeardOnceLetIn } from './guests/groupRouting';
+import { createHearing } from './guests/createHearing';
 import { createGuestChannels } from './guests/guestChannels';
 import { createGuestGroupStore } from './guests/guestGroupStore';
-import type { GuestGroupState } from './guests/guestGroups';
 import { relayOfChannel } from './guests/guestRelays';
+import { followSeenGuests } from './guests/seenGuests';
 import { createComputerSound } from './inputs/computerSound';
 import { createDawChannels } from './inputs/dawChannels';
 import { createDeviceChannels } from './inputs/deviceChannels';
@@ -42,9 +42,8 @@ import { createMicrophoneReplacement } from './inputs/microphoneReplacement';
 import { createProcessAudioCapture } from './inputs/processAudio';
 import { createRouteGuard } from './inputs/routeGuard';
 import { startAudioDebugMode } from './model/debugMode';
-import { channelGain } from './model/gainLaw';
-import { routedChannels } from './model/routedChannels';
-import { guestBusId, MASTER_BUS, ownBusOf, toggleChannelSend } from './model/routing';
+import { guestBusId, MASTER_BUS } from './model/routing';
+import { isSilent } from './model/solo';
 import { createMonitor } from './monitoring/monitor';
 import { createRoutingRequest } from './routing/routingRequest';
 import { createScreenSound } from './screen/screenSound';
@@ -91,18 +90,18 @@ export const createSound = (given: Given) => {
   const routing = createRoutingRequest();
   const debugMode = startAudioDebugMode(storage, import.meta.env.DEV, addLog);
   const guestGroups = createGuestGroupStore(storage);
-  const groupRouting = followGuestGroups({
+  const { hearing, isHeardOnceLetIn, setChannelSend } = createHearing({ store, channels, groups: guestGroups, userId });
+  const seenGuests = followSeenGuests({
     store,
     groups: guestGroups,
     onAir,
     hideGuest: given.hideGuest,
-    userId,
     hasBegun: given.isTakingOver,
   });
-  const mix = createMasterMix({ store, inputs, onAir, debugMode, addLog });
+  const mix = createMasterMix({ store, inputs, hearing, onAir, debugMode, addLog });
   const monitor = createMonitor({ store, mix, addLog });
-  const stopEndingSolo = channels.endSoloWith(mix.heard);
-  const silentGuard = createSilentVeroGuard({ store, onAir, mix, inputs, notices, addLog });
+  const stopEndingSolo = channels.endSoloWith(mix.heard, hearing);
+  const silentGuard = createSilentVeroGuard({ store, onAir, hearing, mix, inputs, notices, addLog });
 
   const guard = createRouteGuard(tools);
   const capture = bridge.processAudio && createProcessAudioCapture(bridge.processAudio, addLog);
@@ -204,6 +203,9 @@ export const createSound = (given: Given) => {
 
   return {
     levels: mix.levels,
+    /** Who may hear each channel. */
+    hearing,
+    /** Who gets each channel now, since Vero does not show every picture. */
     heard: mix.heard,
     processing: processing.applied,
     /** For other areas whose sources have sound. Each source adds a channel and its input. */
@@ -212,11 +214,7 @@ export const createSound = (given: Given) => {
     /** The plug-ins in the DAWs of this computer; `undefined` before the first list. */
     dawInstances: dawChannels.instances,
     routingRequest: routing.request,
-    /** The admitted guests, each with their group. */
-    groupGuests: (situation: Parameters<typeof guestsByGroup>[0], groups: GuestGroupState) =>
-      guestsByGroup(situation, groups, userId),
-    isHeardOnceLetIn: (relayId: string, situation: Parameters<typeof guestsByGroup>[0], groups: GuestGroupState) =>
-      isHeardOnceLetIn(relayId, situation, groups, userId),
+    isHeardOnceLetIn,
     openInputPreview: (deviceId: string, how?: { isUnprocessed: boolean }) =>
       openInputPreview(mediaDevices, mix, deviceId, how),
     /** A track of the master for one broadcast or recording. */
@@ -231,9 +229,11 @@ export const createSound = (given: Given) => {
     microphone: { subscribe: inputs.subscribe, isOpen: microphone.isOpen },
     masterLevel: (): number => mix.levels.activity(MASTER_CHANNEL),
     /** Whether the faders and mutes let anything through. */
-    carriesSound: (): boolean =>
-      channelGain(channels.get(MASTER_CHANNEL)) > 0 &&
-      [...inputs.all().keys()].some((name) => channelGain(channels.get(name)) > 0),
+    carriesSound: (): boolean => {
+      const { channels: all } = store.getState();
+      const isOpen = (name: string) => !isSilent(all, name) && all[name]?.gain !== 0;
+      return isOpen(MASTER_CHANNEL) && [...inputs.all().keys()].some(isOpen);
+    },
     actions: {
       ...monitor.actions,
       ...routing.actions,
@@ -253,20 +253,14 @@ export const createSound = (given: Given) => {
        * release.
        */
       slideFader: mix.slideFader,
-      moveGuest: groupRouting.moveGuest,
-      setChannelSend: (name: string, bus: string, isOn: boolean): void => {
-        const routed = routedChannels(store.getState().channels, store.getState().relays);
-        const channel = routed.find(({ id }) => id === name);
-        if (!channel) return;
-        // Once groups control the send lists, only a stored exception survives. The exception to this is whether the
-        // audience hears a source that is not a guest: the channel itself keeps that.
-        const isByGroup = ownBusOf(channel) !== null || bus !== MASTER_BUS;
-        if (groupRouting.hasStarted() && isByGroup) guestGroups.setException(name, bus, isOn);
-        else channels.update(name, { sends: toggleChannelSend(channel, bus, isOn, routed) });
-      },
-      /** Removes the mute or solo because of which a voice is not heard. */
+      /** Takes all other channels off the broadcast. */
+      setSoloed: (name: string, isOn: boolean): void => channels.setSolo(isOn ? name : undefined),
+      moveGuest: seenGuests.moveGuest,
+      setChannelSend,
+      /** Undoes the key because of which a voice is not heard. Only faders are left to the operator. */
       letBeHeard: ({ channel, because }: UnheardVoice): void => {
-        if (because === 'solo') channels.clearSolo();
+        if (because === 'solo') channels.setSolo(undefined);
+        else if (because === 'routing') setChannelSend(channel, MASTER_BUS, true);
         else updateChannel(because === 'master-muted' ? MASTER_CHANNEL : channel, { muted: false });
       },
       deleteAudioChannel: (name: string): void => {
@@ -295,9 +289,8 @@ export const createSound = (given: Given) => {
       silentGuard.dispose();
       monitor.dispose();
       mix.dispose();
-      groupRouting.dispose();
+      seenGuests.dispose();
       inputs.dispose();
-      channels.dispose();
     },
   };
 };

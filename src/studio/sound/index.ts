@@ -14,7 +14,7 @@ export { GuestMutedBadge, HostMutedBadge } from './guests/GuestMuted';
 export { BACKSTAGE_GROUP_ID, isGroupOnAir, listGuestGroups } from './guests/guestGroups';
 export { isHeardUnseen, isHostMuted } from './guests/guestRelays';
 export { guestAudioChannelName, reconcileGuestAudioChannels } from './guests/relayChannels';
-export { voicesOffAir } from './guests/voicesOffAir';
+export type { Hearing } from './guests/whoHears';
 export {
   type AudioProcessingSettings,
   readAudioProcessingSettings,
@@ -28,10 +28,10 @@ export { VeroMuteButton } from './mixer/VeroMuteButton';
 export { restoreChannels } from './model/restoreChannels';
 export { guestBusId, MASTER_BUS } from './model/routing';
 export {
-  channelsWithoutSolo,
+  isOverruled,
+  isSilent,
   listClosedBySolo,
   soloedChannelOf,
-  wantedMute,
   withChannelFields,
   withSoloOver,
 } from './model/solo';

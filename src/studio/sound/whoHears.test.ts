@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { createStore, watchFields } from '../../store';
-import { emptyComposition, type RemoteSource } from '../composition';
+import { createStore } from '../../store';
+import type { RemoteSource } from '../composition';
 import { type RelayRecord, shareSlotId } from '../remote';
 import type { StudioState } from '../runtime';
 import { createDefaultStudioState } from '../studioState';
@@ -9,9 +9,9 @@ import { createChannelBook } from './channelBook';
 import { type ChannelMap, MASTER_CHANNEL, type StudioAudioChannel } from './channels';
 import { type HeardChannels, planBroadcastRoutes } from './graph/routes';
 import type { Audience, SoundInput } from './graph/soundInputs';
-import { followGuestGroups } from './guests/groupRouting';
+import { createHearing } from './guests/createHearing';
 import { createGuestGroupStore } from './guests/guestGroupStore';
-import { listClosedBySolo } from './model/solo';
+import { isSilent, listClosedBySolo } from './model/solo';
 import { soundPart } from './state';
 
 const channel = (type?: string, more: Partial<StudioAudioChannel> = {}): StudioAudioChannel => ({
@@ -64,10 +64,9 @@ const openShow = () => {
   const shown = new Set(['Ana:share', 'Encoder']);
   const edited = new Set<string>();
 
-  const onAir = createStore({ composition: emptyComposition(store.getState()) });
-  followGuestGroups({ store, groups, onAir, hideGuest: () => {}, userId: 'me', hasBegun: false });
   groups.move('guest:Ana', 'stage');
   const book = createChannelBook(store);
+  const { hearing, setChannelSend } = createHearing({ store, channels: book, groups, userId: 'me' });
   const canvasWith = (ids: ReadonlySet<string>) => ({
     remoteSources: [...ids].map((relayId) => ({ relayId, visible: true }) as RemoteSource),
   });
@@ -80,7 +79,7 @@ const openShow = () => {
     );
     const canvases = { shown: canvasWith(shown), edited: canvasWith(edited) };
     const { routes } = planBroadcastRoutes({
-      channels,
+      hearing: hearing.getState(),
       relays: now,
       inputs,
       ...canvases,
@@ -90,15 +89,15 @@ const openShow = () => {
     heard.update(() => Object.fromEntries(routes.map((route) => [route.id, route])));
     return routes;
   };
-  watchFields(store, ['channels'], plan);
+  hearing.subscribe(plan);
   plan();
-  book.endSoloWith(heard);
+  book.endSoloWith(heard, hearing);
 
   const verbs: Record<string, (name: string) => void> = {
     mute: (name) => book.update(name, { muted: true }),
     unmute: (name) => book.update(name, { muted: false }),
-    solo: (name) => book.update(name, { soloed: true }),
-    clear: (name) => book.update(name, { soloed: false }),
+    solo: book.setSolo,
+    'clear solo': () => book.setSolo(undefined),
     listen: (name) => book.update(name, { listen: true }),
     remove: book.remove,
     take: (name) => {
@@ -106,7 +105,7 @@ const openShow = () => {
       if (shown.delete(name)) edited.add(name);
     },
     hide: (name) => void [shown, edited].map((canvas) => canvas.delete(name)),
-    'no broadcast': (name) => book.update(name, { sends: [] }),
+    'no broadcast': (name) => setChannelSend(name, 'master', false),
     talk: groups.setTalkback,
     'let go': () => groups.setTalkback(null),
     move: (name) => groups.move(`guest:${name}`, 'backstage'),
@@ -135,7 +134,7 @@ const openShow = () => {
     hears: (bus: string): string => {
       const { channels } = store.getState();
       const isHeard = ({ id, sends, isBeforeFader }: ReturnType<typeof plan>[number]) =>
-        sends.includes(bus) && (!channels[id]?.muted || (isBeforeFader && bus.startsWith('guest:')));
+        sends.includes(bus) && (!isSilent(channels, id) || (isBeforeFader && bus.startsWith('guest:')));
       return plan()
         .flatMap((route) => (isHeard(route) ? route.id.replace('guest:', '') : []))
         .join(' ');
@@ -163,8 +162,13 @@ test.each([
     operator: `Mic ${START.operator}`,
   },
   { steps: 'solo Film', ...only('Film') },
-  { steps: 'solo Film, clear Film', ...START },
-  { steps: 'solo Film, solo guest:Ana, clear guest:Ana', ...START },
+  { steps: 'solo Film, clear solo', ...START },
+  { steps: 'solo Film, solo guest:Ana, clear solo', ...START },
+  { steps: 'solo Film, mute Mic, clear solo', viewers: START.viewers.replace('Mic ', '') },
+  { steps: 'mute Mic, solo Film, unmute Mic', ...only('Film') },
+  { steps: 'solo guest:Ana, remove guest:Ana', viewers: 'Film Music Ana:share OBS Audio' },
+  { steps: 'talk backstage', viewers: START.viewers.replace('Mic ', '') },
+  { steps: 'talk backstage, no broadcast Mic, let go', viewers: START.viewers.replace('Mic ', '') },
   { steps: 'solo Film, remove Film', ...AFTER_SOLO },
   { steps: 'solo Film, take Film', ...AFTER_SOLO, operator: `Film ${AFTER_SOLO.operator}` },
   { steps: 'solo Film, remove Film, unmute them', viewers: START.viewers.replace('Film ', '') },

@@ -1,6 +1,6 @@
 import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { useCapture } from '../capture';
-import { isContributing, useDialogs, useStudio } from '../runtime';
+import { isContributing, isInAnothersShow, useDialogs, useStudio } from '../runtime';
 import { useSourceDialogs } from './createSourceDialogs';
 import { listSourceChoices, type SourceChoice } from './sourceChoices';
 
@@ -10,9 +10,9 @@ export const useSourceChoices = (): SourceChoice[] => {
   const { openScreenSourcePicker } = useCapture().actions;
   const { openDialog } = useDialogs().actions;
   const capabilities = readStudioCapabilities();
-  // Only the host of a show can invite guests or receive an encoder.
-  const isHost = !useStudio(isContributing);
-  const canInvite = isHost && capabilities.remoteContributionInvites;
+  // Only the host of a show can invite guests. With the own phone, Studio still has its own.
+  const canInvite = !useStudio(isInAnothersShow) && capabilities.remoteContributionInvites;
+  const canReceive = !useStudio(isContributing) && capabilities.thirdPartyRtmpIngest;
   return listSourceChoices({
     camera: () => openSourceDialog('camera'),
     screen: () => {
@@ -31,7 +31,7 @@ export const useSourceChoices = (): SourceChoice[] => {
           openDialog('invite');
         }
       : undefined,
-    rtmp: isHost && capabilities.thirdPartyRtmpIngest ? () => openSourceDialog('rtmp') : undefined,
+    rtmp: canReceive ? () => openSourceDialog('rtmp') : undefined,
     web: capabilities.webOverlaySources ? () => openSourceDialog('web-library') : undefined,
   });
 };

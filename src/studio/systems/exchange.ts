@@ -76,6 +76,6 @@ export const withSystem = (state: StudioState, system: StudioSystem, onAir: SetA
     // The channels that are set aside are not all saved.
     restingChannels: { ...state.restingChannels, ...restingChannelsOf(state.channels) },
     quality: { ...state.quality, orientation: next.orientation },
-    setAside: { ...pick(state), onAir },
+    setAside: { ...pick({ ...state, channels: withSoloOver(state.channels) }), onAir },
   };
 };

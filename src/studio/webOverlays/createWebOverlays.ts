@@ -7,7 +7,7 @@ import type {
 } from '../../../bridge/media/webOverlay';
 import { createStore, patch, watchFields } from '../../store';
 import type { LayerCaptures, OnAir } from '../capture';
-import { designFrameFor, isNotHidden, mediaOwnerIdOf, type WebSource } from '../composition';
+import { designFrameFor, FULL_CROP, isNotHidden, mediaOwnerIdOf, sameCrop, type WebSource } from '../composition';
 import {
   createArea,
   isCanvasOnVero,
@@ -283,7 +283,10 @@ export const createWebOverlays = ({
     }
     const page = { width: opened.width, height: opened.height };
     const frame = designFrameFor(store.getState().orientation);
-    const changed = { ...value, ...page, ...(isResized && refitOverlayBox(source, page, frame)), mediaOwnerId };
+    // A cropped part keeps its place.
+    const isWhole = sameCrop(source.crop, FULL_CROP);
+    const refitted = isResized && isWhole && refitOverlayBox(source, page, frame);
+    const changed = { ...value, ...page, ...refitted, mediaOwnerId };
     run(mediaOwnerId, { ...source, ...changed }, opened.pictures);
     layers.changeWebSource(id, changed);
     return { ok: true };

@@ -11,7 +11,7 @@ import { logPeople } from './people/logPeople';
 import { followMicSlots } from './people/micSlots';
 import { createPeopleActions } from './people/peopleActions';
 import { createPlans } from './plans/createPlans';
-import { nextWebinar } from './plans/planTimes';
+import { nearestWebinar } from './plans/planTimes';
 import { createRoom } from './room/createRoom';
 import { createWebinarSettings, type PeopleTab } from './settings';
 import { createStage, type StageNeeds } from './stage/createStage';
@@ -46,7 +46,7 @@ export const createWebinar = (given: Given) => {
     settings,
     cancelPlan: plans.cancel,
     plansChanged: plans.refresh,
-    nextPlan: () => nextWebinar(plans.store.getState().planned),
+    nearestPlan: () => nearestWebinar(plans.store.getState().planned),
   });
   const chat = createRoomChat(given);
   const stage = createStage({ ...given, settings });

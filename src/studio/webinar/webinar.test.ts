@@ -24,7 +24,7 @@ import {
   defaultScheduleSlot,
   formatScheduleLine,
   formatWebinarLength,
-  nextWebinar,
+  nearestWebinar,
   scheduleTimeToIso,
   upcomingWebinars,
 } from './plans/planTimes';
@@ -158,11 +158,27 @@ test('messages are kept once each, in their order, and counted until they are se
   expect(toggleReaction(given, 'heart')).toHaveLength(1);
 });
 
+const plan = (id: string, scheduledFor: string, fields = {}): PlannedWebinar => ({
+  production: { id, webinar: { scheduledFor, ...fields } },
+  link: null,
+});
+
+test.each([
+  ['after the end, since the host has had to start Studio again', '2026-05-04T20:05', 'tonight'],
+  ['the next morning, for another group', '2026-05-05T09:00', 'tonight'],
+  ['the next morning, before the second day', '2026-05-05T09:00', 'second day', ['second day', '2026-05-05T11:00']],
+  ['in a week', '2026-05-11T18:00', 'next week'],
+  ['when the second group comes', '2026-05-04T19:31', 'second group', ['second group', '2026-05-04T19:30']],
+  ['before a late talk', '2026-05-04T20:20', 'late talk', ['late talk', '2026-05-04T21:00']],
+  ['long before all of them', '2026-05-01T10:00', 'tonight'],
+  ['a month later', '2026-06-04T10:00', undefined],
+] as const)('the webinar that is offered %s', (_when, now, expected, other?: readonly [string, string]) => {
+  const course = [plan('next week', '2026-05-11T19:00'), plan('tonight', '2026-05-04T19:00')];
+  const plans = other ? [plan(...other), ...course] : course;
+  expect(nearestWebinar(plans, Date.parse(now))?.production.id).toBe(expected);
+});
+
 test('planned webinars, in words and in order', () => {
-  const plan = (id: string, scheduledFor: string, fields = {}): PlannedWebinar => ({
-    production: { id, webinar: { scheduledFor, ...fields } },
-    link: null,
-  });
   const now = Date.parse('2026-05-02T14:10:00');
   const plans = [
     plan('tomorrow', '2026-05-03T10:00:00'),
@@ -178,9 +194,6 @@ test('planned webinars, in words and in order', () => {
     'opened',
     'tomorrow',
   ]);
-  expect(nextWebinar(plans, now)?.production.id).toBe('running');
-  expect(nextWebinar([late, plan('next month', '2026-06-03T10:00:00')], now)?.production.id).toBe('next month');
-  expect(nextWebinar([late], now)).toBeUndefined();
   expect([45, 60, 90, Number.NaN].map(formatWebinarLength)).toEqual(['45 min', '1 h', '1 h 30', '0 min']);
   expect(formatScheduleLine('2026-05-02T15:00:00', 60)).toBe('Sat 2 May · 15:00 · 1 h');
   expect(['14:10', '14:30', '23:40'].map((time) => defaultScheduleSlot(new Date(`2026-05-02T${time}`)))).toEqual([

@@ -31,9 +31,10 @@ test.each([
   const relay = { id: 'eva', name: 'Eva', sourceType: 'mobile-device', slotId, audioChannelName: 'Eva Audio' };
   const relays = [relay as StudioState['relays'][number]];
   const eva = { id: 'eva', relayId: 'eva', name: 'Eva', ...place } as RemoteSource;
-  const channels = { 'Eva Audio': { gain: 75, muted: false, sends } };
+  const voice = { gain: 75, muted: false, type: 'guest', ownBus: 'guest:eva', sends, isForTalk: false };
+  const hearing = { guests: [], channels: { 'Eva Audio': voice } };
   const onAir = { composition: cloneComposition(state) };
-  expect(mayBeHeard({ ...state, relays, channels, remoteSources: [eva] }, onAir)).toBe(isHeard);
+  expect(mayBeHeard({ ...state, relays, remoteSources: [eva] }, onAir, hearing)).toBe(isHeard);
 });
 
 const camera = { ...place, id: 'camera', name: 'Camera 1', deviceId: 'a' };

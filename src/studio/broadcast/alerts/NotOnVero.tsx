@@ -4,8 +4,8 @@ import { Button, Notice } from '../../../ui';
 import { useCapture } from '../../capture';
 import { type CanvasSource, type Composition, isCompositionEmpty, type ScreenSource } from '../../composition';
 import { isGuestLayer, leftOnVero, newToVero, type OnAir, type TakesLearned, useProgram } from '../../program';
-import { isCanvasOnVero, type StudioState, useOpenMatters, useStore, useStudio } from '../../runtime';
-import { isHeardUnseen, MASTER_CHANNEL, whyUnheard } from '../../sound';
+import { isCanvasOnVero, type StudioState, useOpenMatters, useStore, useStudio, useStudioStore } from '../../runtime';
+import { type Hearing, isHeardUnseen, MASTER_CHANNEL, useSound, whyUnheard } from '../../sound';
 import { useIsOnlyRecorded } from './useIsOnlyRecorded';
 
 /** After so many TAKEs that changed what viewers see, the operator knows what TAKE is for. */
@@ -44,14 +44,16 @@ export const namesForTake = (state: StudioState, shown: Shown, kind: Kind): stri
 };
 
 /** Viewers hear whoever was in the picture before: a guest who comes back is heard as soon as they are let in. */
-export const mayBeHeard = (state: StudioState, { composition }: Pick<Shown, 'composition'>): boolean => {
-  const { channels, relays } = state;
-  return newToVero(state, composition).some((layer) => {
-    const relay = relays.find(({ id }) => 'relayId' in layer && id === layer.relayId);
+export const mayBeHeard = (
+  state: StudioState,
+  { composition }: Pick<Shown, 'composition'>,
+  { channels }: Hearing,
+): boolean =>
+  newToVero(state, composition).some((layer) => {
+    const relay = state.relays.find(({ id }) => 'relayId' in layer && id === layer.relayId);
     const channel = relay?.audioChannelName ?? '';
     return relay !== undefined && isHeardUnseen(relay) && channel in channels && !whyUnheard(channels, channel);
   });
-};
 
 type WaitingProps = { kind: Kind; title: (names: string, isOne: boolean) => ReactNode };
 
@@ -79,7 +81,8 @@ const Waiting = ({ kind, title }: WaitingProps) => {
 const GuestsTitle = ({ names }: { names: string }) => {
   const isOnlyRecorded = useIsOnlyRecorded();
   const onAir = useStore(useProgram().onAir, (now) => now);
-  const isHeard = useStudio((state) => mayBeHeard(state, onAir));
+  const store = useStudioStore();
+  const isHeard = useStore(useSound().hearing, (hearing) => mayBeHeard(store.getState(), onAir, hearing));
   const who = isOnlyRecorded ? 'Your recording does' : 'Viewers do';
   return isHeard ? `${who} not see ${names} yet, but may hear them` : `${who} not see or hear ${names} yet`;
 };

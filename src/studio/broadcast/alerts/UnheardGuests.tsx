@@ -3,15 +3,7 @@ import { Button, Notice } from '../../../ui';
 import { isLayerOn } from '../../composition';
 import { useProgram } from '../../program';
 import { isAtWork, useOpenMatters, useStore, useStudio } from '../../runtime';
-import {
-  BACKSTAGE_GROUP_ID,
-  guestBusId,
-  isGroupOnAir,
-  MASTER_BUS,
-  useMixerGuests,
-  useSound,
-  voicesOffAir,
-} from '../../sound';
+import { BACKSTAGE_GROUP_ID, guestBusId, isGroupOnAir, MASTER_BUS, useMixerGuests, useSound } from '../../sound';
 import { useIsOnlyRecorded } from './useIsOnlyRecorded';
 
 const NAMES = new Intl.ListFormat('en-GB');
@@ -20,11 +12,11 @@ const NAMES = new Intl.ListFormat('en-GB');
 export const UnheardGuests = () => {
   const isWorking = useStudio(isAtWork);
   const isOnlyRecorded = useIsOnlyRecorded();
-  const channels = useStudio((state) => state.channels);
   const relays = useStudio((state) => state.relays);
   const seen = useStore(useProgram().onAir, ({ composition }) => composition.remoteSources);
   const { guests, state } = useMixerGuests();
-  const { guestGroups } = useSound();
+  const { guestGroups, hearing } = useSound();
+  const channels = useStore(hearing, (all) => all.channels);
 
   const seenIds = seen.flatMap((layer) => (isLayerOn(layer) ? [layer.relayId] : []));
   const seenBuses = relays.flatMap(({ id, contributionId }) =>
@@ -34,8 +26,9 @@ export const UnheardGuests = () => {
     // Whoever is in the picture when the show begins is on stage from then on.
     const isOff = guest.group !== BACKSTAGE_GROUP_ID && !isGroupOnAir(state, guest.group);
     if (!seenBuses.includes(guest.bus) || !isOff) return [];
-    const voices = voicesOffAir({ channels, relays }, guest.bus);
-    return voices.length > 0 ? { ...guest, voices } : [];
+    const voices = Object.keys(channels).filter((name) => channels[name]?.ownBus === guest.bus);
+    const isHeard = voices.some((name) => channels[name]?.sends.includes(MASTER_BUS));
+    return voices.length > 0 && !isHeard ? { ...guest, voices } : [];
   });
   const { open, close } = useOpenMatters('unheard-guests', isWorking ? unheard.map(({ bus }) => bus) : []);
   if (open.length === 0) return null;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { wordsFor } from './UnheardHint';
 
-const open = { gain: 75, muted: false };
+const open = { gain: 75, muted: false, ownBus: null, sends: ['master'], isForTalk: false };
 const desk = { ...open, type: 'manual-external', label: 'USB Desk' };
 
 test.each([

@@ -1,8 +1,9 @@
 import { MicOff } from 'lucide-react';
 import { Button, Notice } from '../../../ui';
-import { type StudioState, useNotices, useStudio } from '../../runtime';
+import { useNotices, useStore } from '../../runtime';
 import {
   channelTitle,
+  type Hearing,
   isMicLikeChannel,
   MICROPHONE_CHANNEL,
   othersMuted,
@@ -26,7 +27,7 @@ const WORDS: Record<UnheardBecause, Words> = {
   'master-fader': { title: 'The Master fader is at the bottom', text: 'Nobody hears you. Raise it in the mixer.' },
 };
 
-export const wordsFor = ({ channel, because }: UnheardVoice, channels: StudioState['channels']): Words => {
+export const wordsFor = ({ channel, because }: UnheardVoice, channels: Hearing['channels']): Words => {
   const { label = channel, type = '' } = channels[channel] ?? {};
   const name = `“${channelTitle(label)}”`;
   if (channel === MICROPHONE_CHANNEL) {
@@ -48,16 +49,16 @@ export const wordsFor = ({ channel, because }: UnheardVoice, channels: StudioSta
 
 /** Once closed, it comes back after a new mute. */
 export const UnheardHint = ({ voice, onOpenMixer }: { voice: UnheardVoice; onOpenMixer: () => void }) => {
-  const { letBeHeard } = useSound().actions;
+  const { hearing, actions } = useSound();
   const { closeMatters } = useNotices().actions;
   const { key, ...words } = wordsFor(
     voice,
-    useStudio(({ channels }) => channels),
+    useStore(hearing, ({ channels }) => channels),
   );
   return (
     <Notice icon={MicOff} tally="alert" {...words} onDismiss={() => closeMatters(UNHEARD, [unheardMatter(voice)])}>
       {key ? (
-        <Button onClick={() => letBeHeard(voice)}>{key}</Button>
+        <Button onClick={() => actions.letBeHeard(voice)}>{key}</Button>
       ) : (
         <Button onClick={onOpenMixer}>Open Mixer</Button>
       )}

@@ -4,7 +4,7 @@ import { Button, Chip, Facts, Lamp, PageSection, Row, SurfacePage } from '../../
 import { useFeeds } from '../../feeds';
 import { useProgram } from '../../program';
 import { isBroadcasting, useStudio } from '../../runtime';
-import { useSound } from '../../sound';
+import { MICROPHONE_CHANNEL, useSound, whyUnheard } from '../../sound';
 import { hasPictureSignal, readyChecks, type Signals, streamSummary } from './readyChecks';
 
 type Actions = { onBack: () => void; onGoVero: () => void };
@@ -58,6 +58,7 @@ export const ReadyCheck = (actions: Actions) => {
   const captured = useStore(feeds.sources, (sources) => sources);
   const composition = useStore(program.onAir, (onAir) => onAir.composition);
   const hasMicrophone = useSyncExternalStore(sound.microphone.subscribe, sound.microphone.isOpen);
+  const unheardBecause = useStore(sound.hearing, ({ channels }) => whyUnheard(channels, MICROPHONE_CHANNEL));
   const [recordingProblem, setRecordingProblem] = useState<string>();
   useEffect(() => {
     const tried = window.varnelo?.recording?.tryFolder?.();
@@ -72,6 +73,7 @@ export const ReadyCheck = (actions: Actions) => {
       {...actions}
       hasPicture={hasPictureSignal(composition, isCapturing)}
       hasMicrophone={hasMicrophone}
+      unheardBecause={unheardBecause}
       recordingProblem={recordingProblem}
     />
   );

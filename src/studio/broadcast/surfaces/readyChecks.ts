@@ -1,7 +1,7 @@
 import type { Composition } from '../../composition';
 import { hubDestinationName, isSelected, whyLeftOut } from '../../destinations';
 import type { StudioState } from '../../runtime';
-import { MICROPHONE_CHANNEL, type UnheardBecause, whyUnheard } from '../../sound';
+import { MICROPHONE_CHANNEL, type UnheardBecause } from '../../sound';
 import { presetSize } from '../qualityPresets';
 import { sentTitle, type Titled, veroQuality } from '../start/startConfig';
 
@@ -15,6 +15,8 @@ export type ReadyCheck = {
 export type Signals = {
   hasPicture: boolean;
   hasMicrophone: boolean;
+  /** Why viewers would not hear the microphone. */
+  unheardBecause?: UnheardBecause;
   /** Why no file can be written to the recording folder. */
   recordingProblem?: string;
 };
@@ -53,9 +55,8 @@ const UNHEARD: Record<UnheardBecause, string> = {
   routing: 'The microphone is off the broadcast (Routing)',
 };
 
-const checkMicrophone = ({ hasMicrophone, channels }: Given): Pick<ReadyCheck, 'state' | 'detail'> => {
-  const unheard = whyUnheard(channels, MICROPHONE_CHANNEL);
-  if (unheard) return { state: 'WARNING', detail: UNHEARD[unheard] };
+const checkMicrophone = ({ hasMicrophone, unheardBecause, channels }: Given): Pick<ReadyCheck, 'state' | 'detail'> => {
+  if (unheardBecause) return { state: 'WARNING', detail: UNHEARD[unheardBecause] };
   const isLive = hasMicrophone && !channels[MICROPHONE_CHANNEL]?.error;
   return isLive
     ? { state: 'READY', detail: 'Microphone is on' }

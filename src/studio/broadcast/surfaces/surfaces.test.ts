@@ -43,14 +43,14 @@ test.each<[string, Partial<StudioState & Signals>, string, string, string]>([
   ],
   [
     'a muted microphone',
-    { channels: { Mic: { gain: 75, muted: true } }, hasMicrophone: true },
+    { unheardBecause: 'muted', hasMicrophone: true },
     'Microphone',
     'WARNING',
     'Microphone channel is muted',
   ],
   [
     'a Master that the last show faded out',
-    { channels: { Mic: { gain: 75, muted: false }, Master: { gain: 0, muted: false } }, hasMicrophone: true },
+    { unheardBecause: 'master-fader', hasMicrophone: true },
     'Microphone',
     'WARNING',
     'The Master fader is at the bottom: viewers hear nothing',

@@ -54,12 +54,12 @@ const shareWith = (share: Partial<StudioState['screenShares'][number]>, ...pictu
   };
 };
 
-test('steady bars are cut away after two looks, and the box keeps its width', async () => {
+test('steady bars are cut away after two looks, and the box stays', async () => {
   const { share, store, arrive, reads } = shareWith({}, LETTERBOX);
   await vi.advanceTimersByTimeAsync(900);
   expect(share()?.crop).toBeUndefined();
   await vi.advanceTimersByTimeAsync(200);
-  expect(share()).toMatchObject({ x: 0, y: 20, w: 400, h: 160 });
+  expect(share()).toMatchObject({ x: 0, y: 0, w: 400, h: 200 });
   expect(sameCrop(share()?.crop, { x: 0, y: 0.1, w: 1, h: 0.8 })).toBe(true);
 
   // What the operator uncovers stays visible until the window changes its size.
@@ -76,10 +76,10 @@ test('a film that fills the window is uncovered again, and a fade to black chang
   const film = pictureWith({ x: 0, y: 0, w: 400, h: 200 });
   const { share, step } = shareWith({}, LETTERBOX, LETTERBOX, black, black, film);
   await vi.advanceTimersByTimeAsync(6000);
-  const cut = { y: 20, h: 160 };
+  const cut = { crop: { y: 0.1, h: 0.8 } };
   expect([share(), step()]).toMatchObject([cut, cut]);
   await vi.advanceTimersByTimeAsync(3000);
-  const whole = { x: 0, y: 0, w: 400, h: 200, crop: { x: 0, y: 0, w: 1, h: 1 } };
+  const whole = { crop: { x: 0, y: 0, w: 1, h: 1 } };
   // Undo brings back the earlier name, not the cut.
   expect([share(), step()]).toMatchObject([whole, { ...whole, name: 'Mail' }]);
 });

@@ -1,17 +1,13 @@
 import { type Store, watch } from '../../../store';
 import {
   BORDER_MIN_FRACTION,
-  type BorderCut,
   type Borders,
-  type Box,
   bordersToCrop,
-  boxOf,
   type Composition,
   type Crop,
   detectBlackBorders,
   evenBorders,
   FULL_CROP,
-  fitBoxToPicture,
   mediaOwnerIdOf,
   normalizeCrop,
   type ScreenSource,
@@ -77,11 +73,9 @@ const showsBeyond = (pixels: ImageData, { x, y, w, h }: Crop): boolean => {
   );
 };
 
-/** What the Studio has cut away by itself. It no longer counts when the operator has changed the crop. */
-const cutOf = ({ crop, borderCut }: ScreenSource): BorderCut | undefined =>
-  borderCut && sameCrop(crop, borderCut.crop) ? borderCut : undefined;
-
-const isSameBox = (a: Box, b: Box): boolean => a.x === b.x && a.y === b.y && a.w === b.w && a.h === b.h;
+/** The crop that the Studio has made by itself. It no longer counts when the operator has changed it. */
+const cutOf = ({ crop, borderCut }: ScreenSource): Crop | undefined =>
+  borderCut && sameCrop(crop, borderCut) ? borderCut : undefined;
 
 /**
  * Cuts away black bars around the picture of a shared window, once for each size of the window, when two checks in a
@@ -112,34 +106,24 @@ export const createBorderCrop = ({ store, feeds, transforms, changeHistory }: Gi
   };
 
   /** Also changes the steps of undo, so that it does not cover the picture again. */
-  const cut = (current: ScreenSource, size: Size, found: Crop) => {
+  const cut = (current: ScreenSource, found: Crop) => {
     const crop = normalizeCrop(found);
-    const earlier = cutOf(current);
-    const boxBefore = (share: ScreenSource) =>
-      earlier && isSameBox(share, earlier.after) ? earlier.before : boxOf(share);
-    // A share that fills its box still fills it afterwards.
-    const boxAfter = (share: ScreenSource) =>
-      share.fillFrame ? boxOf(share) : fitBoxToPicture(boxBefore(share), size, crop);
-    const borderCut = sameCrop(crop, FULL_CROP)
-      ? undefined
-      : { crop, before: boxBefore(current), after: boxAfter(current) };
-    const reshaped = <Canvas extends Composition>(canvas: Canvas): Canvas =>
+    const borderCut = sameCrop(crop, FULL_CROP) ? undefined : crop;
+    const cropped = <Canvas extends Composition>(canvas: Canvas): Canvas =>
       changeLayer(canvas, 'screenShares', current.id, (share) =>
-        sameCrop(share.crop, current.crop)
-          ? { ...share, ...boxAfter(share), crop, borderCut, awaitingCaptureShape: false }
-          : share,
+        sameCrop(share.crop, current.crop) ? { ...share, crop, borderCut } : share,
       );
-    changeHistory(reshaped);
-    store.update(reshaped);
+    changeHistory(cropped);
+    store.update(cropped);
   };
 
   /** Needs two equal results, so that a short dark moment changes nothing. */
-  const watchCut = (run: Run, share: ScreenSource, { crop }: BorderCut, pixels: ImageData | undefined) => {
+  const watchCut = (run: Run, share: ScreenSource, crop: Crop, pixels: ImageData | undefined) => {
     const before = run.found;
     run.found = pixels && showsBeyond(pixels, crop) ? (cropOf(pixels) ?? FULL_CROP) : undefined;
     if (run.found && before && sameCrop(run.found, before, AGREEMENT)) {
       const isWhole = sameCrop(run.found, FULL_CROP);
-      cut(share, run.size, run.found);
+      cut(share, run.found);
       run.found = undefined;
       if (isWhole) return settle(run);
     }
@@ -168,7 +152,7 @@ export const createBorderCrop = ({ store, feeds, transforms, changeHistory }: Gi
 
     const share = untouched(run);
     if (!share) return settle(run);
-    cut(share, run.size, run.found);
+    cut(share, run.found);
     run.isCut = true;
     run.found = undefined;
     lookIn(run, WATCHES_EVERY_MS);

@@ -3,7 +3,7 @@ import { desktopOnlyReason } from '../../../config/studioRuntime';
 import { useStore } from '../../../store';
 import { Badge, Lamp, Tabs } from '../../../ui';
 import { isWebinarOpen } from '../../remote';
-import { isBroadcasting, isContributing, type StudioState, useStudio, useStudioStore } from '../../runtime';
+import { isBroadcasting, isInAnothersShow, type StudioState, useStudio, useStudioStore } from '../../runtime';
 import { useChat } from '../createChat';
 import { hasContributors } from '../guestRoom';
 import type { Sent } from '../sending';
@@ -93,7 +93,7 @@ const BACKSTAGE = {
 };
 
 const placeOf = (state: StudioState): keyof typeof BACKSTAGE => {
-  if (isContributing(state)) return 'another';
+  if (isInAnothersShow(state)) return 'another';
   return isWebinarOpen(state) ? 'webinar' : 'own';
 };
 

@@ -1,11 +1,11 @@
 import { Lock } from 'lucide-react';
 import type { CSSProperties } from 'react';
-import { useStore } from '../../../store';
 import { Button, Icon } from '../../../ui';
-import { type Box, clampBoxToFrame, offFrameEdge, rotatedBounds } from '../../composition';
+import { type Box, clampBoxToFrame, offFrameEdge, rotatedBounds, solidSize } from '../../composition';
 import { useCanvas, useLayerPreview } from '../../scenes';
 import { placeOnPane, scaledBox, useOutputScale, usePane } from '../pane';
-import { measureSourceSize, type SelectionTarget, selectionTargetOf } from '../selectionTarget';
+import { useSeenLayer } from '../seenLayer';
+import { type SelectionTarget, selectionTargetOf } from '../selectionTarget';
 import type { ShownLayer } from '../shownLayers';
 import { RotateHandle, SizeHandles } from './Handles';
 import { ClippedEdges, Distances } from './Marks';
@@ -62,15 +62,17 @@ export const SelectionChrome = ({ layer }: { layer: ShownLayer }) => {
   const { key } = layer;
   const pane = usePane();
   const { frame, place, scale } = pane;
-  const target = selectionTargetOf(layer, useCanvas().actions);
+  const actions = useCanvas().actions;
+  const isDragged = useLayerPreview(key) !== undefined;
+  const { source, atRest, pictureSize, toStore } = useSeenLayer(layer);
+  const target = selectionTargetOf({ ...layer, source: atRest } as ShownLayer, actions, toStore);
   const { locked } = target;
-  const preview = useLayerPreview(key);
-  const knownSize = useStore(pane.sourceSizes, (sizes) => sizes[key]);
   useNudge(target);
 
-  const box = { ...target.box, ...preview };
+  const { box } = selectionTargetOf({ ...layer, source } as ShownLayer, actions);
   const { rotation = 0 } = box;
-  const sourceSize = measureSourceSize(knownSize, target.box);
+  const { w, h } = target.box;
+  const sourceSize = pictureSize ?? solidSize({ width: w, height: h });
   const framed = {
     box,
     covering: target.fill?.covering ?? false,
@@ -104,7 +106,9 @@ export const SelectionChrome = ({ layer }: { layer: ShownLayer }) => {
       {!parkedBeyond && (
         <div data-room={sideWithRoom(bounds, 0, place)} style={aroundBounds as CSSProperties}>
           <Caption name={layer.source.name} box={box} isLocked={locked} />
-          {!locked && !preview && <Corrections target={target} framed={framed} isSizeKnown={knownSize !== undefined} />}
+          {!locked && !isDragged && (
+            <Corrections target={target} framed={framed} isSizeKnown={pictureSize !== undefined} />
+          )}
         </div>
       )}
       {parkedBeyond && (

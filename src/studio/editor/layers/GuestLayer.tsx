@@ -10,16 +10,15 @@ import {
   drawRemoteNameTile,
   type GuestLook,
   mirroredCrop,
-  videoAspectWithCrop,
 } from '../../drawing';
 import { SourcePicture, useSourceSize } from '../../feeds';
 import { type GuestRelay, guestLookOf, isSharedScreen } from '../../remote';
 import { useStudio } from '../../runtime';
 import { GuestMutedBadge } from '../../sound';
+import { useSeenLayer } from '../seenLayer';
 import type { ShownLayer } from '../shownLayers';
-import { LayerBox, useDraggedSource } from './LayerBox';
+import { LayerBox } from './LayerBox';
 import { LayerNotice } from './LayerNotice';
-import { useReportedSize } from './picture';
 import { Surface } from './Surface';
 import { TileFrame } from './TileFrame';
 
@@ -55,20 +54,20 @@ const GuestTile = ({ name, nameOnly, pictureUrl, w, h }: TileProps) => {
   return <Surface width={w} height={h} label={name ? `${name} - camera off` : 'Camera off'} draw={draw} />;
 };
 
-const NameLabel = ({ name, aspect, w, h }: Size & { name: string; aspect: number | undefined }) => {
+const NameLabel = ({ name, w, h }: Size & { name: string }) => {
   const draw = useCallback(
     (context: DrawingContext, scale: number) => {
       drawInTile(context, { x: 0, y: 0, w: w * scale, h: h * scale }, { w, h }, (box) =>
-        drawNameLabel(context, box, name, aspect),
+        drawNameLabel(context, box, name),
       );
     },
-    [name, aspect, w, h],
+    [name, w, h],
   );
   return <Surface width={w} height={h} label={name} draw={draw} />;
 };
 
 const Picture = ({ layer, relay }: { layer: ShownLayer<'remote'>; relay: GuestRelay | undefined }) => {
-  const source = useDraggedSource(layer);
+  const { source } = useSeenLayer(layer);
   const mode = useStudio(({ remoteTileMode }) => remoteTileMode);
   const sourceId = mediaOwnerIdOf(source);
   const size = useSourceSize(sourceId);
@@ -93,25 +92,17 @@ const Picture = ({ layer, relay }: { layer: ShownLayer<'remote'>; relay: GuestRe
         crop={look?.isMirrored ? mirroredCrop(crop) : crop}
         isMirrored={look?.isMirrored ?? false}
       />
-      {look?.hasLabel && look.name && (
-        <NameLabel
-          name={look.name}
-          aspect={videoAspectWithCrop(size.width, size.height, source.crop)}
-          w={source.w}
-          h={source.h}
-        />
-      )}
+      {look?.hasLabel && look.name && <NameLabel name={look.name} w={source.w} h={source.h} />}
     </>
   );
 };
 
 export const GuestLayer = ({ layer }: { layer: ShownLayer<'remote'> }) => {
-  const source = useDraggedSource(layer);
-  const { relayId, videoWidth, videoHeight, w, h } = source;
+  const { source } = useSeenLayer(layer);
+  const { relayId, w, h } = source;
   const relay = useStudio(({ relays }) => relays.find(({ id }) => id === relayId));
   const mode = useStudio(({ remoteTileMode }) => remoteTileMode);
   const look = relay && guestLookOf(relay, mode);
-  useReportedSize(layer.key, videoWidth && videoHeight ? { width: videoWidth, height: videoHeight } : undefined);
   return (
     <LayerBox layer={layer}>
       {look?.isCameraOff ? <GuestTile {...look} w={w} h={h} /> : <Picture layer={layer} relay={relay} />}

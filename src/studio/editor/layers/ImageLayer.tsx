@@ -5,12 +5,13 @@ import type { Size } from '../../composition';
 import { canEditSource, type SelectionKey, useCanvas, useSourceTransformActive } from '../../scenes';
 import { useStudioUiState } from '../../selection';
 import { usePane } from '../pane';
-import { measureSourceSize, selectionTargetOf } from '../selectionTarget';
+import { useSeenLayer } from '../seenLayer';
+import { selectionTargetOf } from '../selectionTarget';
 import type { ShownLayer } from '../shownLayers';
 import { firstImageBox } from './firstImageBox';
-import { LayerBox, useDraggedSource } from './LayerBox';
+import { LayerBox } from './LayerBox';
 import { LayerNotice } from './LayerNotice';
-import { croppedPictureStyle, useReportedSize } from './picture';
+import { croppedPictureStyle } from './picture';
 import { useStillPicture } from './useStillPicture';
 
 const HANDLE_OF_NEW_PICTURE_MS = 3000;
@@ -47,26 +48,24 @@ const MoveHandle = ({ layerKey, rotation = 0 }: { layerKey: SelectionKey; rotati
 
 export const ImageLayer = ({ layer }: { layer: ShownLayer<'image'> }) => {
   const { key } = layer;
-  const source = useDraggedSource(layer);
+  const { source, pictureSize } = useSeenLayer(layer);
   const { url } = source;
   const picture = useStillPicture(url);
-  const { frame, scale } = usePane();
+  const { frame, scale, imageSizes } = usePane();
   const actions = useCanvas().actions;
-  const [loaded, setLoaded] = useState<{ url: string; size?: Size }>();
-  const size = loaded?.url === url ? loaded.size : undefined;
-  const hasFailed = !url || (loaded?.url === url && !size);
+  const [failedUrl, setFailedUrl] = useState<string>();
   const hasBox = source.w > 0 && source.h > 0;
-  const { commit } = selectionTargetOf(layer, actions);
 
-  const giveBox = useEffectEvent((picture: Size) => commit(firstImageBox(source, picture, frame, scale)));
+  const giveBox = useEffectEvent((loaded: Size) =>
+    selectionTargetOf(layer, actions).commit(firstImageBox(source, loaded, frame, scale)),
+  );
   useEffect(() => {
-    if (size && !hasBox) giveBox(size);
-  }, [size, hasBox]);
-  useReportedSize(key, size);
+    if (pictureSize && !hasBox) giveBox(pictureSize);
+  }, [pictureSize, hasBox]);
 
   return (
     <LayerBox layer={layer}>
-      {hasFailed ? (
+      {!url || failedUrl === url ? (
         <LayerNotice icon={ImageOff} title={source.name} text="This picture cannot be loaded." isAlert />
       ) : (
         <img
@@ -74,11 +73,13 @@ export const ImageLayer = ({ layer }: { layer: ShownLayer<'image'> }) => {
           src={picture}
           alt="Custom scene layer"
           draggable={false}
-          style={croppedPictureStyle(source, measureSourceSize(size, source), scale)}
+          // Until its size is known, it would be stretched.
+          hidden={!pictureSize}
+          style={pictureSize && croppedPictureStyle(source, pictureSize, scale)}
           onLoad={({ currentTarget: { naturalWidth: width, naturalHeight: height } }) =>
-            setLoaded({ url, size: { width, height } })
+            imageSizes.update((sizes) => ({ ...sizes, [key]: { width, height } }))
           }
-          onError={() => setLoaded({ url })}
+          onError={() => setFailedUrl(url)}
         />
       )}
       {canEditSource(source) && <MoveHandle key={url} layerKey={key} rotation={source.rotation} />}

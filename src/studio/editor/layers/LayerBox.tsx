@@ -5,6 +5,7 @@ import { filtersNeedTransparency } from '../../filters';
 import { canEditSource, useCanvas, useLayerPreview } from '../../scenes';
 import { useStudioUi } from '../../selection';
 import { placeOnPane, usePane } from '../pane';
+import { useSeenLayer } from '../seenLayer';
 import { selectionTargetOf } from '../selectionTarget';
 import type { ShownLayer } from '../shownLayers';
 import { useBoxDrag } from '../useBoxDrag';
@@ -13,18 +14,13 @@ import { movedPosition, movesWithGuides } from './moves';
 /** In pixels. A shorter movement is a click with an unsteady hand. */
 const LEAST_DRAG = 3;
 
-/** The source as it looks now, even in the middle of a drag. */
-export const useDraggedSource = <Layer extends ShownLayer>({ key, source }: Layer): Layer['source'] => {
-  const preview = useLayerPreview(key);
-  return preview ? { ...source, ...preview } : source;
-};
-
 type LayerBoxProps = { layer: ShownLayer; onDoubleClick?: () => void; children: ReactNode };
 
 /** The element of a source on the canvas. Pressing it selects the source, and dragging moves it. */
 export const LayerBox = ({ layer, onDoubleClick, children }: LayerBoxProps) => {
   const { kind, key, level } = layer;
-  const source = useDraggedSource(layer);
+  const { source, toStore } = useSeenLayer(layer);
+  const isDragged = useLayerPreview(key) !== undefined;
   const pane = usePane();
   const actions = useCanvas().actions;
   const { setSelectedElement } = useStudioUi();
@@ -36,7 +32,7 @@ export const LayerBox = ({ layer, onDoubleClick, children }: LayerBoxProps) => {
     // A locked page often covers the whole frame, so a press on it selects nothing.
     if (canMove || kind !== 'web') setSelectedElement(key);
     if (!canMove) return;
-    const target = selectionTargetOf(layer, actions);
+    const target = selectionTargetOf({ ...layer, source } as ShownLayer, actions, toStore);
     const { x, y, w, h } = target.box;
     let wasDragged = false;
     startDrag(event, target, {
@@ -61,7 +57,7 @@ export const LayerBox = ({ layer, onDoubleClick, children }: LayerBoxProps) => {
       className="canvas-editable"
       data-layer={key}
       data-locked={!canEditSource(source) || undefined}
-      data-dragged={source !== layer.source || undefined}
+      data-dragged={isDragged || undefined}
       data-transparent={('filters' in source && filtersNeedTransparency(source.filters)) || undefined}
       style={{ ...placeOnPane(source, source.rotation ?? 0, pane), zIndex: level }}
       onPointerDown={press}

@@ -1,17 +1,15 @@
 import { Film, Globe, MonitorOff, VideoOff } from 'lucide-react';
 import { friendlyConnectionError } from '../../../ui';
-import { mediaOwnerIdOf, type Size } from '../../composition';
+import { mediaOwnerIdOf } from '../../composition';
 import { SourcePicture, useSourceSize } from '../../feeds';
-import { useCanvas } from '../../scenes';
 import { HostMutedBadge } from '../../sound';
 import { useSourceDialogs } from '../../sources';
-import { selectionTargetOf } from '../selectionTarget';
+import { useSeenLayer } from '../seenLayer';
 import type { ShownLayer } from '../shownLayers';
-import { LayerBox, useDraggedSource } from './LayerBox';
+import { LayerBox } from './LayerBox';
 import { LayerNotice } from './LayerNotice';
 import { MirrorGuard } from './MirrorGuard';
 import { PageLayer } from './PageLayer';
-import { useInitialCropFit, useReportedSize } from './picture';
 import { ScreenScale } from './ScreenScale';
 import { TileFrame } from './TileFrame';
 
@@ -26,14 +24,6 @@ const WAITING = {
 
 const SCREEN_IS_LOST = 'Reconnect this screen or window in the Sources panel.';
 
-const sized = (width = 0, height = 0): Size | undefined => (width > 0 && height > 0 ? { width, height } : undefined);
-
-/** The size in a clip's or page's record counts, whatever size its frames have. */
-const announcedSize = ({ kind, source }: Moving): Size | undefined => {
-  if (kind === 'media') return sized(source.metadata?.width, source.metadata?.height);
-  return kind === 'web' ? sized(source.width, source.height) : undefined;
-};
-
 /** A source without a picture keeps its place, and shows its name and what is wrong. */
 const NoPicture = ({ layer: { kind, source } }: { layer: Moving }) => {
   const { icon, text } = WAITING[kind];
@@ -44,26 +34,12 @@ const NoPicture = ({ layer: { kind, source } }: { layer: Moving }) => {
 
 /** A layer whose picture comes frame by frame from a feed. */
 export const MovingLayer = ({ layer }: { layer: Moving }) => {
-  const source = useDraggedSource(layer);
-  const actions = useCanvas().actions;
+  const { source } = useSeenLayer(layer);
   const { editMediaSource, editWebOverlay } = useSourceDialogs().actions;
   const sourceId = mediaOwnerIdOf(source);
   const frameSize = useSourceSize(sourceId);
-  const size = announcedSize(layer) ?? frameSize;
   const share = layer.kind === 'screen' ? layer.source : undefined;
   const page = layer.kind === 'web' ? layer.source : undefined;
-
-  useReportedSize(layer.key, size);
-  useInitialCropFit({
-    key: layer.key,
-    box: source,
-    sourceSize: layer.kind === 'web' ? undefined : size,
-    defaultBox: share?.awaitingCaptureShape,
-    commit: (fitted) => {
-      if (share) actions.updateScreenShareBox(share.id, { ...fitted, awaitingCaptureShape: false });
-      else selectionTargetOf(layer, actions).commit(fitted);
-    },
-  });
 
   const { id } = source;
   const editClip = layer.kind === 'media' ? () => editMediaSource(id) : undefined;

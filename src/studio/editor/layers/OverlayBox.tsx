@@ -3,12 +3,13 @@ import { OVERLAY_DESIGN_SIZES } from '../../composition';
 import { type DrawingContext, OVERLAY_PAINTERS } from '../../drawing';
 import { chatInPicture } from '../../program';
 import { useStudio } from '../../runtime';
+import { useSeenLayer } from '../seenLayer';
 import type { ShownLayer } from '../shownLayers';
-import { LayerBox, useDraggedSource } from './LayerBox';
+import { LayerBox } from './LayerBox';
 import { Surface } from './Surface';
 
 export const OverlayBox = ({ layer }: { layer: ShownLayer<'overlay'> }) => {
-  const { id, name, w, h } = useDraggedSource(layer);
+  const { id, name, w, h } = useSeenLayer(layer).source;
   const chat = useStudio((state) => (id === 'chatBox' ? chatInPicture(state) : undefined));
   const draw = useCallback(
     (context: DrawingContext) => {

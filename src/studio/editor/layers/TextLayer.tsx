@@ -12,8 +12,9 @@ import {
 import { useCanvas, useSourceTransformActive } from '../../scenes';
 import { useSourceDialogs } from '../../sources';
 import { usePane } from '../pane';
+import { useSeenLayer } from '../seenLayer';
 import type { ShownLayer } from '../shownLayers';
-import { LayerBox, useDraggedSource } from './LayerBox';
+import { LayerBox } from './LayerBox';
 import { Surface } from './Surface';
 
 /** A text that is taller than this many frames may need a larger canvas than a browser can create. */
@@ -22,7 +23,7 @@ const MOST_FRAMES = 4;
 const HEIGHT_SLACK = 2;
 
 export const TextLayer = ({ layer }: { layer: ShownLayer<'text'> }) => {
-  const source = useDraggedSource(layer);
+  const { source } = useSeenLayer(layer);
   const { id, name, x, y, w, h, rotation = 0, content, style } = source;
   const { frame } = usePane();
   const { previewTextSourceBox, updateTextSourceBox } = useCanvas().actions;

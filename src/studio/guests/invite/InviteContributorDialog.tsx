@@ -1,7 +1,7 @@
 import { Copy, Link } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import { AppModal, Button, Dialog, Select, Setting, Switch, TextField } from '../../../ui';
-import { isInviteSlot } from '../../remote';
+import { isInviteSlot, isOpenLink } from '../../remote';
 import { useStudio } from '../../runtime';
 import { BACKSTAGE_GROUP_ID, useSound } from '../../sound';
 import { useGuests } from '../createGuests';
@@ -34,10 +34,11 @@ const keepNoticeDismissed = (isDismissed: boolean) => {
 /** The address means "this computer", wherever it is opened. */
 const leadsNowhereElse = (link = ''): boolean => /^(localhost|127\..*|\[::1\])$/.test(URL.parse(link)?.hostname ?? '');
 
-type LinkProps = { isCreating: boolean; onCreate: () => void };
+/** `isInUse`: there are links, but no newcomer can join by them. */
+type LinkProps = { isInUse: boolean; isCreating: boolean; onCreate: () => void };
 
 /** The current link, with a button to copy it. */
-const GuestLink = ({ isCreating, onCreate }: LinkProps) => {
+const GuestLink = ({ isInUse, isCreating, onCreate }: LinkProps) => {
   const { copyRelayInvite } = useGuests().actions;
   const slot = useStudio(({ relays, remoteInvite }) =>
     relays.find((relay) => isInviteSlot(relay) && relay.inviteId === remoteInvite?.id),
@@ -54,7 +55,7 @@ const GuestLink = ({ isCreating, onCreate }: LinkProps) => {
     <section className="invite__part" aria-label="Guest link">
       <div className="invite__row">
         <output className="input invite__link cut" title={link}>
-          {link || 'There is no link yet'}
+          {link || (isInUse ? 'All links are in use' : 'There is no link yet')}
         </output>
         {slot ? (
           <Button kind="main" icon={Copy} data-first-focus onClick={copy}>
@@ -198,6 +199,7 @@ type InviteContributorDialogProps = {
 export const InviteContributorDialog = ({ onClose, onOpenGuestRoom }: InviteContributorDialogProps) => {
   const { createRemoteCameraSlot } = useGuests().actions;
   const hasLink = useStudio(({ remoteInvite }) => remoteInvite !== null);
+  const hasOpenLinks = useStudio(({ relays }) => relays.some(isOpenLink));
   const isLocal = useStudio(({ remoteInvite }) => leadsNowhereElse(remoteInvite?.universalLink));
   const [rights, setRights] = useState<Rights>({
     isManager: false,
@@ -249,8 +251,8 @@ export const InviteContributorDialog = ({ onClose, onOpenGuestRoom }: InviteCont
         </>
       }
     >
-      <GuestLink isCreating={isCreating} onCreate={create} />
-      {hasLink && (
+      <GuestLink isInUse={hasOpenLinks} isCreating={isCreating} onCreate={create} />
+      {hasOpenLinks && (
         <section className="invite__part" aria-label="Open links">
           <h3 className="legend">Open links</h3>
           <OpenLinks pendingKey={revoking.key} run={revoking.run} />
@@ -262,7 +264,7 @@ export const InviteContributorDialog = ({ onClose, onOpenGuestRoom }: InviteCont
         </section>
       )}
       <section className="invite__part" aria-label="Invite details">
-        <h3 className="legend">{hasLink ? 'For the next link' : 'For this link'}</h3>
+        <h3 className="legend">{hasOpenLinks ? 'For the next link' : 'For this link'}</h3>
         <RightsOfGuests rights={rights} onChange={setRights} />
         <Setting name="Guests allowed on a link">
           <Select label="Guests allowed on a link" hideLabel options={PLACES} value={places} onChange={setPlaces} />

@@ -1,26 +1,22 @@
 import { Copy } from 'lucide-react';
 import { Button, IconButton, Row, RowKeys } from '../../../ui';
-import { type InvitationRecord, isContributor, isInviteSlot, type RelayRecord } from '../../remote';
+import { type InvitationRecord, isFullInvite, isOpenLink } from '../../remote';
 import { useStudio } from '../../runtime';
 import { useGuests } from '../createGuests';
 import type { Run } from '../room/useAction';
 
-/** Leaves out the link of a webinar, which the webinar's own panel shows. */
-export const isOpenLink = (relay: RelayRecord): relay is InvitationRecord =>
-  isContributor(relay) &&
-  isInviteSlot(relay) &&
-  !relay.inviteWebinarRole &&
-  (relay.inviteStatus ?? 'active') === 'active';
-
 const linkOf = ({ inviteUrl, webUrl, appLink }: InvitationRecord): string => inviteUrl || webUrl || appLink || '';
 const joinCodeOf = (link: string): string => /[?&]code=([\w-]+)/.exec(link)?.[1] ?? '';
 
-const termsOf = ({ inviteRole, inviteAllowsBackstage, inviteRequiresAuth }: InvitationRecord): string =>
-  [
+const termsOf = (relay: InvitationRecord): string => {
+  const { inviteRole, inviteAllowsBackstage, inviteRequiresAuth } = relay;
+  const openTo = inviteRequiresAuth ? 'VarNelo sign-in' : 'Open to anyone';
+  return [
     inviteRole === 'manager' ? 'Manager' : 'Guest',
     inviteAllowsBackstage ? 'Backstage' : 'No backstage',
-    inviteRequiresAuth ? 'VarNelo sign-in' : 'Open to anyone',
+    isFullInvite(relay) ? 'In use' : openTo,
   ].join(' · ');
+};
 
 const usesOf = ({ inviteMaxUses = 0, inviteUseCount = 0 }: InvitationRecord): string =>
   inviteMaxUses > 0 ? `${Math.min(inviteUseCount, inviteMaxUses)} / ${inviteMaxUses}` : 'Active';
@@ -39,15 +35,17 @@ const InviteRow = ({ relay, number, pendingKey, run }: LinkProps) => {
       more={`${usesOf(relay)} · ${termsOf(relay)}`}
       hint={link || 'No recoverable link for this restored invite'}
     >
-      <RowKeys>
-        <IconButton
-          icon={Copy}
-          label={`Copy link of ${code}`}
-          data-tip={link ? 'Copy this invite link' : lost}
-          disabled={!link || pendingKey === `copy:${id}`}
-          onClick={() => run(`copy:${id}`, () => copyRelayInvite(id))}
-        />
-      </RowKeys>
+      {!isFullInvite(relay) && (
+        <RowKeys>
+          <IconButton
+            icon={Copy}
+            label={`Copy link of ${code}`}
+            data-tip={link ? 'Copy this invite link' : lost}
+            disabled={!link || pendingKey === `copy:${id}`}
+            onClick={() => run(`copy:${id}`, () => copyRelayInvite(id))}
+          />
+        </RowKeys>
+      )}
       <Button
         size="s"
         aria-label={`Revoke ${code}`}

@@ -1,10 +1,4 @@
-import {
-  type CanvasSource,
-  type Composition,
-  fitToPicture,
-  orderWithGuests,
-  type RemoteSource,
-} from '../../composition';
+import { type CanvasSource, type Composition, orderWithGuests, type RemoteSource } from '../../composition';
 import {
   guestNameOf,
   isAdmitted,
@@ -15,14 +9,13 @@ import {
   isRtmpInput,
   isSharedScreen,
   partOf,
-  pictureSizeOf,
   placeRemoteTile,
   type RelayRecord,
   remoteLayerId,
   sharerIdOf,
 } from '../../remote';
 import type { StudioState } from '../../runtime';
-import { beforeFirstTile, changeEveryCanvas } from '../../scenes';
+import { beforeFirstTile, changeEveryCanvas, patchRecord } from '../../scenes';
 
 /** The guest, or the one who shares this screen. */
 const personOf = (relay: RelayRecord, { relays }: Pick<StudioState, 'relays'>): RelayRecord | undefined =>
@@ -66,6 +59,10 @@ export const comesWithSharer = (relay: RelayRecord, state: StudioState): boolean
 export const hasLeftStage = (relay: RelayRecord, state: StudioState): boolean =>
   state.system === 'varbinar' && isContributor(relay) && !isGuestGone(relay) && !isOnWebinarStage(relay, state);
 
+/** Notes the size of the picture that arrives. Where the guest stands does not depend on it. */
+const withPictureOf = (layer: RemoteSource, { videoWidth, videoHeight }: RelayRecord): RemoteSource =>
+  videoWidth && videoHeight ? patchRecord(layer, { videoWidth, videoHeight }) : layer;
+
 /** A new tile avoids guests who are here, also hidden ones, and the cameras and pictures that are seen. */
 const occupiedOn = ({ remoteSources, cameraSources, imageLayers }: Composition, state: StudioState): CanvasSource[] => {
   const here = new Set([...state.relays, ...state.absentGuests].map(({ id }) => id));
@@ -88,16 +85,15 @@ export const withLayerFor = <Each extends Composition>(canvas: Each, relay: Rela
     enabled: true,
     ...beforeFirstTile(state),
   };
-  const fitted = fitToPicture(layer, pictureSizeOf(relay), canvas.orientation);
-  return { ...canvas, remoteSources: [...canvas.remoteSources, fitted] };
+  return { ...canvas, remoteSources: [...canvas.remoteSources, withPictureOf(layer, relay)] };
 };
 
-/** Lists every guest on the open canvas, and fits their tiles to their pictures. */
+/** Lists every guest on the open canvas, and notes the sizes of their pictures. */
 export const withGuestsListed = (state: StudioState): StudioState => {
   const layers = state.remoteSources.flatMap((layer) => {
     const relay = state.relays.find(({ id }) => id === layer.relayId);
     if (relay && hasLeftStage(relay, state)) return [];
-    return fitToPicture(layer, relay && pictureSizeOf(relay), state.orientation);
+    return relay ? withPictureOf(layer, relay) : layer;
   });
   const hasNews =
     layers.length < state.remoteSources.length || layers.some((layer, index) => layer !== state.remoteSources[index]);

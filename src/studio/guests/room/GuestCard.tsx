@@ -5,7 +5,7 @@ import { SourcePicture } from '../../feeds';
 import { useProgram } from '../../program';
 import { guestLookOf, guestNameOf, type RelayRecord, remoteLayerId } from '../../remote';
 import { useStore, useStudio } from '../../runtime';
-import { GuestMutedBadge, MASTER_BUS, type StudioAudioChannel, showOf } from '../../sound';
+import { GuestMutedBadge, type Hearing, isSilent, MASTER_BUS, showOf, useSound } from '../../sound';
 import { useGuests } from '../createGuests';
 import { isGuestShown, isInScenes } from '../onAir/guestLayers';
 import { hearingProblem, leadsProduction } from '../state';
@@ -70,8 +70,8 @@ const videoTip = (name: string, byHost: boolean, byGuest: boolean): string => {
 /** The card shows the failure itself, so the promise needs no handling. */
 const onCard = (work: () => Promise<void>) => () => void work().catch(() => {});
 
-const isHeardByViewers = (channel: StudioAudioChannel | undefined): boolean =>
-  channel?.sends?.includes(MASTER_BUS) === true && !channel.muted;
+const isHeardByViewers = ({ channels }: Hearing, name = ''): boolean =>
+  channels[name]?.sends.includes(MASTER_BUS) === true && !isSilent(channels, name);
 
 type CardProps = { relay: RelayRecord; pendingKey: string; run: Run };
 
@@ -134,7 +134,7 @@ export const GuestCard = ({ relay, pendingKey, run }: CardProps) => {
   const isMoving = useMovingPicture(relay) && !look.isCameraOff;
   const place = usePlace(relay);
   const hasViewers = useStudio((state) => showOf(state) !== undefined);
-  const isHeard = useStudio(({ channels }) => isHeardByViewers(channels[relay.audioChannelName ?? '']));
+  const isHeard = useStore(useSound().hearing, (hearing) => isHeardByViewers(hearing, relay.audioChannelName));
   const { admissionError, removalError, tallyError, audioControlError, subscribeError } = relay;
   const unheard = useStudio((state) => hearingProblem(state, id));
   const error = admissionError || removalError || tallyError || audioControlError || subscribeError || unheard;

@@ -2,10 +2,9 @@ import './room.css';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { AppModal, Button, SurfaceControls } from '../../../ui';
 import { ChatView } from '../../chat';
-import { isAttendee, isContributor, isGuestGone, isWebinarOpen, type RelayRecord } from '../../remote';
-import { isBroadcasting, isContributing, useStudio } from '../../runtime';
+import { isAttendee, isContributor, isGuestGone, isOpenLink, isWebinarOpen, type RelayRecord } from '../../remote';
+import { isBroadcasting, isInAnothersShow, useStudio } from '../../runtime';
 import { useGuests } from '../createGuests';
-import { isOpenLink } from '../invite/OpenLinks';
 import { wordsOf } from '../productionCalls';
 import { isProductionOpen, leadsProduction } from '../state';
 import { GuestCard } from './GuestCard';
@@ -100,7 +99,7 @@ const HostedRoom = () => {
  */
 export const GuestRoom = () => (
   <div className="guest-room">
-    {useStudio(isContributing) ? <OwnCard /> : <HostedRoom />}
+    {useStudio(isInAnothersShow) ? <OwnCard /> : <HostedRoom />}
     <section className="guest-room__chat" aria-label="Private backstage chat">
       <ChatView lockedRoom="backstage" />
     </section>

@@ -28,6 +28,11 @@ export const createClipPlayers = (given: Given) => {
   const { feeds, audienceOf, onEnded, onError, onNotStarted, createPlayer = createClipPlayer } = given;
   const running = new Map<string, Running>();
   const tracks = new Map<string, MediaStreamTrack>();
+  /**
+   * Clips whose player is being created. It publishes its track meanwhile, and whoever follows the tracks may ask for
+   * the clip again.
+   */
+  const opening = new Set<string>();
 
   const open = (wanted: Wanted, { playing, positionSec }: Transport) => {
     const { id, filePath } = wanted;
@@ -89,7 +94,10 @@ export const createClipPlayers = (given: Given) => {
     ids: (): string[] => [...running.keys()],
     /** Opens a player for the clip, or a new one if its file has changed. */
     ensure: (wanted: Wanted, state: () => Transport) => {
-      if (running.get(wanted.id)?.filePath !== wanted.filePath) open(wanted, state());
+      if (opening.has(wanted.id) || running.get(wanted.id)?.filePath === wanted.filePath) return;
+      opening.add(wanted.id);
+      open(wanted, state());
+      opening.delete(wanted.id);
     },
     /** The next `ensure` opens the file again. */
     reopen,

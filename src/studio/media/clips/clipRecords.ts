@@ -13,8 +13,10 @@ import {
   remapLayerBox,
   type SourceBox,
 } from '../../composition';
-import type { StudioState } from '../../runtime';
+import { isBroadcasting, isContributing, isHoldingWebinar, type StudioState } from '../../runtime';
 import { changeEveryCanvas, changeLayer, nextNumberedName, patchRecord, withLayerInFront } from '../../scenes';
+import { isLooping, playableOf } from '../transport/playback';
+import { isActive } from './clipUses';
 
 export const MEDIA_NAME_MAX_CHARS = 80;
 
@@ -61,12 +63,26 @@ const audioPlace = (present: readonly MediaSource[], orientation: Orientation) =
   return { x: Math.round(0.03 * width), y: Math.round((0.88 - 0.07 * below) * height), w: 0, h: 0 };
 };
 
-export const withNewClip = (state: StudioState, id: string, clip: NewClip): StudioState => {
+/** People watch, or are about to. A recording may be a test. */
+export const hasAudience = (state: StudioState): boolean =>
+  isBroadcasting(state) || isContributing(state) || isHoldingWebinar(state);
+
+/**
+ * Adds a clip to the canvas. During a show, a film is usually a replay: it plays once, and switches off an earlier one,
+ * unless viewers see that at this moment.
+ */
+export const withNewClip = (state: StudioState, id: string, clip: NewClip, onVero: Composition): StudioState => {
   const { filePath, kind, metadata, name, crop, box } = clip;
   const { mediaSources, orientation } = state;
   // What was cut to fill one format is a strip in the other.
   const isCutElsewhere = crop !== undefined && box?.orientation !== undefined && box.orientation !== orientation;
   const settings = normalizeMediaPlaybackSettings({ ...defaultMediaPlaybackSettings(), ...clip.settings });
+  const playsOnce = hasAudience(state) && kind === 'video' && !isLooping(settings);
+  const isEarlierReplay = (film: MediaSource) => film.playsOnce === true && !isLooping(playableOf(film).settings);
+  const isOnVero = (film: MediaSource) => onVero.mediaSources.some((taken) => taken.id === film.id && isActive(taken));
+  const others = mediaSources.map((film) =>
+    playsOnce && isEarlierReplay(film) && !isOnVero(film) ? { ...film, visible: false } : film,
+  );
   const trimmed = mediaSources.map((source) => ({ name: source.name.trim() }));
   const source: MediaSource = {
     id,
@@ -80,12 +96,13 @@ export const withNewClip = (state: StudioState, id: string, clip: NewClip): Stud
     visible: true,
     enabled: true,
     rotation: 0,
+    ...(playsOnce && { playsOnce }),
     ...(kind === 'audio'
       ? audioPlace(mediaSources, orientation)
       : (box && !isCutElsewhere && rememberedBox(box, orientation)) || videoBox(metadata, orientation)),
     ...(crop && !isCutElsewhere && { crop }),
   };
-  const added = { ...state, mediaSources: [...mediaSources, source] };
+  const added = { ...state, mediaSources: [...others, source] };
   return kind === 'audio' ? added : withLayerInFront(added, id);
 };
 
@@ -109,17 +126,33 @@ export const withSceneChanged = (
   return { ...state, scenes: state.scenes.map((other) => (other === scene ? { ...scene, composition } : other)) };
 };
 
+type Canvases = Pick<StudioState, 'mediaSources' | 'scenes' | 'activeScene'>;
+/** The scenes, and the canvas even if every scene has been deleted. */
+export const sceneIdsOf = ({ scenes, activeScene }: Canvases): string[] => [
+  ...new Set([activeScene, ...scenes.map(({ id }) => id)]),
+];
+/** The clips of a scene. The stored record of the open scene does not count: the canvas is newer. */
+export const clipsInScene = ({ mediaSources, scenes, activeScene }: Canvases, sceneId: string): MediaSource[] =>
+  sceneId === activeScene ? mediaSources : (scenes.find(({ id }) => id === sceneId)?.composition.mediaSources ?? []);
+
+const withFilms = <Canvas extends Composition>(
+  canvas: Canvas,
+  isMeant: (film: MediaSource) => boolean,
+  fields: Partial<MediaSource>,
+): Canvas => {
+  if (!canvas.mediaSources.some(isMeant)) return canvas;
+  return { ...canvas, mediaSources: canvas.mediaSources.map((one) => (isMeant(one) ? { ...one, ...fields } : one)) };
+};
+
 /** Shows the films again that have hidden themselves at their end, except those that stay hidden. */
 export const withFilmsBack =
-  (staysHidden: (id: string) => boolean = () => false) =>
+  (staysHidden: (id: string) => boolean) =>
   <Canvas extends Composition>(canvas: Canvas): Canvas =>
-    canvas.mediaSources
-      .filter(({ id, isOver }) => isOver && !staysHidden(id))
-      .reduce(
-        (changed, { id }) =>
-          changeLayer(changed, 'mediaSources', id, (film) => ({ ...film, visible: true, isOver: false })),
-        canvas,
-      );
+    withFilms(canvas, ({ id, isOver }) => isOver === true && !staysHidden(id), { visible: true, isOver: false });
+
+/** A replay that is on when a show begins is a film of its scene. */
+export const withFilmsOfScene = <Canvas extends Composition>(canvas: Canvas): Canvas =>
+  withFilms(canvas, (film) => film.playsOnce === true && isActive(film), { playsOnce: false });
 
 /**
  * Gives each clip the same file and settings in all scenes. Otherwise a clip on Vero would show another film, or change
@@ -132,15 +165,5 @@ export const withSettingsEverywhere = (state: StudioState): StudioState =>
     state,
   );
 
-type Canvases = Pick<StudioState, 'mediaSources' | 'scenes' | 'activeScene'>;
-/** The clips of the canvas and of all scenes. The stored record of the open scene does not count: the canvas is newer. */
-export const clipsInProduction = ({ mediaSources, scenes, activeScene }: Canvases): MediaSource[] =>
-  [
-    mediaSources,
-    ...scenes.filter((scene) => scene.id !== activeScene).map(({ composition }) => composition.mediaSources),
-  ]
-    .flat()
-    .filter((source) => source !== undefined);
-
 export const isInProduction = (canvases: Canvases, id: string): boolean =>
-  clipsInProduction(canvases).some((source) => source.id === id);
+  sceneIdsOf(canvases).some((sceneId) => clipsInScene(canvases, sceneId).some((source) => source.id === id));

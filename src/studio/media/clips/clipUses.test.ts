@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { type MediaPlaybackSettings, type MediaSource, normalizeMediaPlaybackSettings } from '../../composition';
 import type { OnAir } from '../../program';
-import { type ClipUse, listClipUses, mediaVisibilityMode, withNextMode } from './clipUses';
+import { type ClipUse, hiddenAtEnd, listClipUses, mediaVisibilityMode, shownByPlay, withNextMode } from './clipUses';
 import { cueOf } from './cues';
 
 const clip = (more: Partial<MediaSource> = {}): MediaSource => ({
@@ -77,10 +77,34 @@ test.each(cases)('$name', ({ given, use }) => {
   else expect(clipWith(given)).toBeUndefined();
 });
 
-test('the eye goes from shown to heard to off', () => {
-  const modes = [clip(), withNextMode(clip()), withNextMode(withNextMode(clip()))].map(mediaVisibilityMode);
-  expect(modes).toEqual(['on', 'playing', 'off']);
-  expect(withNextMode(clip({ enabled: false }))).toMatchObject({ visible: true, enabled: true, stageHidden: false });
+test.each<[what: string, source: MediaSource, isPlaying: boolean, modes: string[]]>([
+  ['a film that plays', clip(), true, ['playing', 'off', 'on']],
+  ['a film that stands, which has no sound to keep', clip(), false, ['off', 'on', 'off']],
+  ['a sound', clip({ kind: 'audio' }), false, ['playing', 'off', 'on']],
+  ['a film that was switched off', clip({ enabled: false }), true, ['on', 'playing', 'off']],
+])('presses of the eye: %s', (_what, source, isPlaying, modes) => {
+  const press = (one: MediaSource) => withNextMode(one, isPlaying, false);
+  const [first, second, third] = [press(source), press(press(source)), press(press(press(source)))];
+  expect([first, second, third].map(mediaVisibilityMode)).toEqual(modes);
+});
+
+const byPlay = shownByPlay;
+const byEye = (film: MediaSource) => withNextMode(film, false, false);
+const byEyeOnAir = (film: MediaSource) => withNextMode(film, false, true);
+const off = clip({ visible: false });
+const opener = hiddenAtEnd(clip());
+const replay = hiddenAtEnd(clip({ playsOnce: true }));
+test.each<[what: string, film: MediaSource, show: (film: MediaSource) => MediaSource, after: string]>([
+  ['was off, and is shown by Play', off, byPlay, 'stays hidden'],
+  ['was off, and is shown by its eye', off, byEyeOnAir, 'comes back'],
+  ['had come with its scene, and is shown by Play', opener, byPlay, 'comes back'],
+  ['had come with its scene, and is shown by its eye', opener, byEyeOnAir, 'comes back'],
+  ['is a replay, and is shown by Play', replay, byPlay, 'stays hidden'],
+  ['is a replay, and is shown by its eye during a show', replay, byEyeOnAir, 'stays hidden'],
+  ['is a replay, and is shown by its eye before a show', replay, byEye, 'comes back'],
+  ['is played by hand', clip({ settings: settings({ autoPlay: 'off' }) }), (film) => film, 'stays hidden'],
+])('a film that %s', (_what, film, show, after) => {
+  expect(hiddenAtEnd(show(film)).isOver ? 'comes back' : 'stays hidden').toBe(after);
 });
 
 const onPreview = { isNext: true, isOnAir: false };

@@ -14,12 +14,36 @@ export const mediaVisibilityMode = (source: Visibility): MediaVisibilityMode => 
   return source.stageHidden ? 'playing' : 'on';
 };
 
-const NEXT_MODE = { on: 'playing', playing: 'off', off: 'on' } as const;
+const shown = (clip: MediaSource, playsOnce: boolean): MediaSource => ({
+  ...clip,
+  visible: true,
+  enabled: true,
+  stageHidden: false,
+  isOver: false,
+  playsOnce,
+});
 
-export const withNextMode = (source: MediaSource): MediaSource => {
-  const mode = NEXT_MODE[mediaVisibilityMode(source)];
-  return { ...source, enabled: true, visible: mode !== 'off', stageHidden: mode === 'playing', isOver: false };
+/** A film that was off plays once. One that has hidden itself belongs to its scene as before. */
+export const shownByPlay = (clip: MediaSource): MediaSource =>
+  shown(clip, clip.kind === 'video' && (clip.playsOnce === true || !clip.isOver));
+
+/**
+ * A press of the eye. Only a clip that plays has a sound to keep. The eye never makes a film play once, and without an
+ * audience it makes a replay a film of its scene.
+ */
+export const withNextMode = (clip: MediaSource, isPlaying: boolean, hasAudience: boolean): MediaSource => {
+  const mode = mediaVisibilityMode(clip);
+  if (mode === 'off') return shown(clip, hasAudience && clip.playsOnce === true);
+  const keepsSound = mode === 'on' && (isPlaying || clip.kind === 'audio');
+  return { ...clip, visible: keepsSound, stageHidden: keepsSound, isOver: false };
 };
+
+/** A film with "Hide source" has ended. One that plays once, or by hand, does not come back with its scene. */
+export const hiddenAtEnd = (film: MediaSource): MediaSource => ({
+  ...film,
+  visible: false,
+  isOver: !film.playsOnce && film.settings?.autoPlay !== 'off',
+});
 
 /** How the production uses a clip now. */
 export type ClipUse = {
@@ -33,8 +57,17 @@ export type ClipUse = {
   /** The audience's picture still holds it. */
   isHeld: boolean;
   isSeen: boolean;
+  /** Only a scene that waits has it. */
+  isWaiting: boolean;
   audience: Audience;
 };
+
+/**
+ * Nobody would notice that the clip plays. What is heard while it is hidden may stay so, but for a film that has hidden
+ * itself.
+ */
+export const isOff = ({ source, isActiveHere, isOnAir, audience }: ClipUse): boolean =>
+  !isActiveHere && !isOnAir && (audience === 'nobody' || source.settings?.onEnd === 'hide');
 
 type Canvas = Pick<Composition, 'mediaSources'>;
 type Given = {
@@ -85,6 +118,7 @@ export const listClipUses = ({ edited, onAir, withinReach, keptIds, lastKnown }:
       isOnAir,
       isHeld: there.some(isActive),
       isSeen: [...there, ...next].some((one) => mediaVisibilityMode(one) === 'on'),
+      isWaiting: !here && there.length === 0 && !keptIds.has(id),
       audience: audienceOf(taken, keptIds.has(id), here),
     };
   });

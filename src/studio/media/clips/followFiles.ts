@@ -4,6 +4,7 @@ import { validateMediaFile } from '../files/checkFile';
 import { missingMessage } from '../files/mediaFiles';
 import { noteVersion } from '../reader/readFile';
 import { watchFiles } from './fileWatch';
+import { settingsForNewLength } from './otherFile';
 import type { RunningClips } from './runningClips';
 
 type Given = { clips: RunningClips; host: VarNeloBridge['media'] };
@@ -27,10 +28,12 @@ export const followFiles = ({ clips, host }: Given) => {
     // by itself afterwards.
     if (isAnother && !check.ok) return clips.change(id, { missing: false, error: check.message });
     // The saved length may be that of an earlier version of the file.
-    const isNews = check.ok && !isSame(check.metadata, source.metadata);
-    const metadata = isNews ? check.metadata : source.metadata;
-    if (isAnother || source.missing) clips.reopen(id, { missing: false, error: undefined, metadata });
-    else clips.change(id, { metadata });
+    const news =
+      check.ok && !isSame(check.metadata, source.metadata)
+        ? { metadata: check.metadata, settings: settingsForNewLength(source, check.metadata.durationSec) }
+        : {};
+    if (isAnother || source.missing) clips.reopen(id, { missing: false, error: undefined, ...news });
+    else clips.change(id, news);
   };
 
   return watchFiles({

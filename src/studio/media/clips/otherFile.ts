@@ -1,16 +1,12 @@
 import type { Store } from '../../../store';
 import {
-  type AspectLayouts,
   COMPOSITION_FIELDS,
   type Composition,
-  changeRememberedPlaces,
   type MediaMetadata,
+  type MediaPlaybackSettings,
   type MediaSource,
   normalizeMediaMetadata,
   normalizeMediaPlaybackSettings,
-  type Orientation,
-  placeForPicture,
-  type SourceBox,
 } from '../../composition';
 import type { Program } from '../../program';
 import { isCanvasOnVero, type StudioState } from '../../runtime';
@@ -36,6 +32,17 @@ const withFile = (clip: MediaSource, file: ClipFile, isWhole: boolean): MediaSou
   positionSec: 0,
   ...(isWhole && { settings: { ...normalizeMediaPlaybackSettings(clip.settings), startSec: 0, endSec: 0 } }),
 });
+
+/** The clip's file has been written again. The out point moves with its end: what was cut off stays off. */
+export const settingsForNewLength = (
+  { settings, metadata }: Pick<MediaSource, 'settings' | 'metadata'>,
+  durationSec: number,
+): MediaPlaybackSettings => {
+  const known = normalizeMediaPlaybackSettings(settings);
+  const cutSec = normalizeMediaMetadata(metadata).durationSec - known.endSec;
+  const isCut = known.endSec > 0 && cutSec >= 0 && durationSec > 0;
+  return isCut ? normalizeMediaPlaybackSettings({ ...known, endSec: durationSec - cutSec }) : known;
+};
 
 const CANVAS_FIELDS = [...COMPOSITION_FIELDS, 'aspectLayouts', 'stagePlan'] as const;
 const canvasOf = (state: StudioState) =>
@@ -85,17 +92,8 @@ export const createFileChange = ({ store, program, changeHistory }: Given) => ({
       [`${MEDIA_CHANNEL}${id}`, `${MEDIA_CHANNEL}${otherId}`],
     ]);
     const hasClip = (canvas: Composition) => findLayer(canvas, 'mediaSources', id) !== undefined;
-    const replaced = <Each extends Composition & { aspectLayouts?: AspectLayouts }>(canvas: Each): Each => {
-      if (!hasClip(canvas)) return canvas;
-      const placed = (place: SourceBox, orientation: Orientation) => placeForPicture(place, file.metadata, orientation);
-      const changed = changeLayer(canvas, 'mediaSources', id, (old) => ({
-        ...withFile(old, file, true),
-        ...shown,
-        ...placed(old, canvas.orientation),
-      }));
-      const { aspectLayouts } = canvas;
-      return aspectLayouts ? { ...changed, aspectLayouts: changeRememberedPlaces(aspectLayouts, id, placed) } : changed;
-    };
+    const replaced = <Each extends Composition>(canvas: Each): Each =>
+      changeLayer(canvas, 'mediaSources', id, (old) => ({ ...withFile(old, file, true), ...shown }));
 
     if (isOnVero && store.getState().studioScreenMode !== 'single') {
       const withOtherId = <Each extends Composition>(canvas: Each): Each =>

@@ -1,8 +1,6 @@
 import { createStore, type Store, watch, watchFields } from '../../../store';
 import { scenesWithinReach } from '../../capture';
 import {
-  type Composition,
-  type MediaMetadata,
   type MediaPlaybackSettings,
   type MediaSource,
   normalizeMediaMetadata,
@@ -10,36 +8,28 @@ import {
 } from '../../composition';
 import type { Feeds } from '../../feeds';
 import type { Program } from '../../program';
-import { isAtWork, isBroadcasting, isHoldingWebinar, type StudioState, watchShowStart } from '../../runtime';
-import { type Canvas, changeLayer, findLayer, isAnotherScene, patchRecord, sceneFollowing } from '../../scenes';
+import { isBroadcasting, isHoldingWebinar, type StudioState, watchShowStart } from '../../runtime';
+import { type Canvas, findLayer, patchRecord, sceneFollowing } from '../../scenes';
 import type { Sound } from '../../sound';
 import { mediaErrorMessage } from '../files/mediaFiles';
 import {
   autoPlayCommands,
-  inactiveCommands,
-  isAutoPlayDue,
   isLooping,
   type MediaCommand,
   mediaPlaybackRange,
-  type Occasion,
-  type Playable,
+  playableOf,
   rateOf,
   reduceMediaPlayback,
   type Transport,
 } from '../transport/playback';
 import { createClipChannels } from './clipChannels';
 import { createClipPlayers } from './clipPlayers';
-import {
-  changeClipEverywhere,
-  clipsInProduction,
-  isInProduction,
-  withFilmsBack,
-  withSceneChanged,
-  withSettingsEverywhere,
-} from './clipRecords';
+import { changeClipEverywhere, isInProduction, withSettingsEverywhere } from './clipRecords';
 import { type ClipsOnAir, type TakenOver, transportAfter } from './clipsOnAir';
-import { type ClipUse, isActive, listClipUses } from './clipUses';
+import { type ClipUse, isActive, isOff, listClipUses } from './clipUses';
 import { cueOf } from './cues';
+import { decide, type Look, type Order } from './decide';
+import { createEyes } from './eyes';
 
 type Given = {
   store: Store<StudioState>;
@@ -63,16 +53,15 @@ const FOLLOWED = [
   'contributorSession',
 ] as const;
 
-/** Another film on Vero is one that has just come there, even if it has taken the place of the old one. */
-const isOtherFile = (before: ClipUse | undefined, { filePath }: MediaSource): boolean =>
-  before !== undefined && before.source.filePath !== filePath;
+/** Opening a film keeps the page busy for a moment, and ten at once would hold up the picture. */
+const WAITING_OPEN_APART_MS = 1500;
 
-const metadataOf = ({ metadata }: MediaSource): MediaMetadata => normalizeMediaMetadata(metadata);
-const hasSound = (source: MediaSource): boolean => source.kind === 'audio' || metadataOf(source).hasAudio;
-const playableOf = (source: MediaSource): Playable => ({
-  durationSec: metadataOf(source).durationSec,
-  settings: normalizeMediaPlaybackSettings(source.settings),
-});
+const hasSound = ({ kind, metadata }: MediaSource): boolean =>
+  kind === 'audio' || normalizeMediaMetadata(metadata).hasAudio;
+
+/** The clips that the production that is set aside has on Vero. */
+const clipsAside = ({ setAside }: StudioState): ReadonlySet<string> =>
+  new Set((setAside?.onAir?.composition ?? setAside)?.mediaSources.map(({ id }) => id));
 
 /**
  * The clips that play or could play. They follow the state and what is on air, so nothing has to tell them of a change
@@ -90,40 +79,31 @@ export const createRunningClips = ({
   createPlayer,
 }: Given) => {
   const { onAir } = program;
+  const eyes = createEyes({ store, program, changeHistory });
   const transports = createStore<Readonly<Record<string, Transport>>>({});
   const channels = createClipChannels({ mixer, addLog });
   const lastKnown = new Map<string, MediaSource>();
   /** Clips that play on after leaving Vero, for as long as a scene has them. */
   const kept = new Set(Object.entries(takenOver?.clips ?? {}).flatMap(([id, { isKept }]) => (isKept ? id : [])));
-  /** Clips that have played to their end and have not been started again. */
-  const ended = new Set<string>();
-  let uses = new Map<string, ClipUse>();
-  /** `undefined` before the first look: a clip that is on air when Studio opens does not count as arriving. */
-  let heldBefore: ReadonlySet<string> | undefined;
-  let sceneBefore = onAir.getState().sceneId;
-  let systemBefore = store.getState().system;
-  /** The clips that played on Vero when the other production was set aside. Only they play again when it is back. */
-  let playedAside: ReadonlySet<string> = new Set();
-  /**
-   * Clips that were added during a broadcast, or came to the scene on Vero while it had an audience. They do not come
-   * back by themselves: the replays of a match would play together.
-   */
-  const addedLive = new Set<string>();
-  /** Every clip that a scene has had, with its file. */
-  const met = new Map<string, string | undefined>();
-  /** The clip that a press of Play or Restart is just bringing back on Vero: the key says how it starts. */
-  let startedByKey: string | undefined;
-
   const listUses = () => {
     const edited = store.getState();
     const taken = onAir.getState();
     const next = sceneFollowing(edited.scenes, taken.sceneId);
     // The record of the scene on the canvas is old. The canvas itself counts anyway.
     const isWaiting = next !== undefined && next.id !== edited.activeScene;
-    const withinReach = [...scenesWithinReach(edited), ...(isWaiting ? [next.composition] : [])];
+    const withinReach = [...(isWaiting ? [next.composition] : []), ...scenesWithinReach(edited)];
     return listClipUses({ edited, onAir: taken, withinReach, keptIds: kept, lastKnown });
   };
-  const sourceOf = (id: string): MediaSource | undefined => uses.get(id)?.source;
+  const usesNow = (): Look['uses'] => new Map(listUses().map((use) => [use.source.id, use]));
+  const look = (): Look => ({
+    system: store.getState().system,
+    sceneId: onAir.getState().sceneId,
+    uses: usesNow(),
+    aside: clipsAside(store.getState()),
+  });
+  /** A clip that is on air when the Studio opens does not count as arriving. */
+  let last = look();
+  const sourceOf = (id: string): MediaSource | undefined => last.uses.get(id)?.source;
 
   const positionOf = ({ id, positionSec = 0 }: MediaSource): number =>
     players.get(id)?.positionSec() ?? transports.getState()[id]?.positionSec ?? positionSec;
@@ -152,78 +132,40 @@ export const createRunningClips = ({
     players.get(id)?.pause();
   };
 
-  /** For a clip that gets another file. */
-  const rewind = (id: string) => {
-    note(id, { playing: false, positionSec: 0 });
-    players.get(id)?.pause(0);
-    ended.delete(id);
-  };
-
   /** The clip shows its first frame until `due` settles. */
   const carryOut = (source: MediaSource, command: MediaCommand, due?: Promise<void>) => {
     const { id } = source;
     const before = transportOf(source);
     const { state, seekTo, hide } = reduceMediaPlayback(before, command, playableOf(source));
     const player = players.get(id);
-    if (command.type === 'ended' && !state.playing) {
-      ended.add(id);
-      channels.endSoloOf(id);
-    } else ended.delete(id);
+    if (command.type === 'ended' && !state.playing) channels.endSoloOf(id);
     note(id, state);
     if (!state.playing) player?.pause(state.positionSec);
     else if (seekTo !== undefined || !before.playing) player?.start(seekTo, due);
-    if (hide && source.kind === 'video') closeEye(source);
+    if (hide && source.kind === 'video') eyes.close(source);
   };
 
-  /** Changes one scene wherever it is: on Vero, on the canvas with its steps of undo, and in the list. */
-  const changeScene = (sceneId: string, edit: <Canvas extends Composition>(canvas: Canvas) => Canvas) => {
-    if (onAir.getState().sceneId === sceneId) program.change(edit);
-    if (store.getState().activeScene === sceneId) changeHistory(edit);
-    store.update((state) => withSceneChanged(state, sceneId, edit));
-  };
-  const setEye = (sceneId: string, id: string, eye: Pick<MediaSource, 'visible' | 'isOver'>) =>
-    changeScene(sceneId, (canvas) => changeLayer(canvas, 'mediaSources', id, (one) => patchRecord(one, eye)));
-
-  /**
-   * Hides a film that has ended on Vero, but not its copies in other scenes. One that only Preview shows is hidden if it
-   * is played by hand: the others begin when they come on Vero.
-   */
-  const closeEye = (source: MediaSource) => {
-    const { id } = source;
-    const { composition, sceneId } = onAir.getState();
-    const beginsByItself = playableOf(source).settings.autoPlay !== 'off';
-    const taken = findLayer(composition, 'mediaSources', id);
-    if (taken && isActive(taken)) setEye(sceneId, id, { visible: false, isOver: beginsByItself && !addedLive.has(id) });
-    else if (!beginsByItself) setEye(store.getState().activeScene, id, { visible: false, isOver: false });
-  };
   /** Viewers must not see the frame at which a film ended before it starts with this command. */
   const moveToStart = (source: MediaSource, command: MediaCommand) => {
     const { positionSec } = reduceMediaPlayback(transportOf(source), command, playableOf(source)).state;
     carryOut(source, { type: 'seek', positionSec });
   };
-  /**
-   * Shows a film that hides itself at its end again, in the scene of the clip to which the keys belong. Returns whether
-   * it has come back on Vero.
-   */
-  const openEye = (source: MediaSource, command: MediaCommand): boolean => {
-    const { id, kind } = source;
-    const media = playableOf(source);
-    const state = store.getState();
-    const { composition, sceneId } = onAir.getState();
-    const onCanvas = findLayer(state, 'mediaSources', id);
-    const shown = onCanvas ?? findLayer(composition, 'mediaSources', id);
-    if (kind !== 'video' || media.settings.onEnd !== 'hide' || shown?.visible !== false) return false;
+  /** Shows a clip that is off before it starts with this command. Returns whether that brings it on Vero. */
+  const openEye = (use: ClipUse, command: MediaCommand): boolean => {
+    const { source } = use;
+    const comesOnVero = eyes.opensOnVero(source);
     moveToStart(source, command);
-    startedByKey = id;
-    setEye(onCanvas ? state.activeScene : sceneId, id, { visible: true, isOver: false });
-    startedByKey = undefined;
-    return uses.get(id)?.isOnAir === true;
+    // As if Vero had it already: the key says how it starts, and not its Auto Play.
+    if (comesOnVero) last = { ...last, uses: new Map(last.uses).set(source.id, { ...use, isHeld: true }) };
+    eyes.open(source);
+    return comesOnVero;
   };
 
-  /** `isChosen`: the keys belong to this clip. If it has hidden itself, it is visible again when it starts. */
+  /** `isChosen`: the keys belong to this clip. If it is off, it is visible when it starts. */
   const send = (id: string, command: MediaCommand, isChosen = true) => {
-    const source = sourceOf(id);
-    if (!source) return;
+    const use = last.uses.get(id);
+    if (!use) return;
+    const { source } = use;
     const isStart = command.type === 'play' || command.type === 'restart';
     // Its file could not be read. Try again: the disk may be back.
     if (source.error && !source.missing && isStart) {
@@ -231,8 +173,8 @@ export const createRunningClips = ({
       change(id, { error: undefined });
       openPlayers();
     }
-    const isBack = isStart && isChosen && openEye(source, command);
-    carryOut(source, command, isBack ? program.untilShown() : undefined);
+    const comesOnVero = isStart && isChosen && isOff(use) && openEye(use, command);
+    carryOut(source, command, comesOnVero ? program.untilShown() : undefined);
     prepare();
   };
 
@@ -253,20 +195,29 @@ export const createRunningClips = ({
     onNotStarted: (id, message) => stop(id, ` could not start: ${message}`),
   });
 
-  /** Opens a player for every clip in use. */
+  let opensNext: ReturnType<typeof setTimeout> | undefined;
+  /** Opens a player for every clip in use. Those of waiting scenes open one after the other, the next scene's first. */
   const openPlayers = () => {
-    uses = new Map(listUses().map((use) => [use.source.id, use]));
-    for (const [id, { source }] of uses) {
+    last = { ...last, uses: usesNow() };
+    for (const [id, { source, isWaiting }] of last.uses) {
       const { filePath, missing, kind } = source;
-      const wanted = { id, hasPicture: kind === 'video', hasSound: hasSound(source) };
-      if (filePath && !missing) players.ensure({ ...wanted, filePath }, () => transportOf(source));
+      const isEarly = isWaiting && !players.get(id);
+      if (!filePath || missing || (isEarly && opensNext)) continue;
+      players.ensure({ id, filePath, hasPicture: kind === 'video', hasSound: hasSound(source) }, () =>
+        transportOf(source),
+      );
+      if (!isEarly) continue;
+      opensNext = setTimeout(() => {
+        opensNext = undefined;
+        prepare();
+      }, WAITING_OPEN_APART_MS);
     }
   };
 
   /** Sets up the players and mixer channels for the way in which the clips are used now. */
   const prepare = () => {
     openPlayers();
-    for (const [id, use] of uses) {
+    for (const [id, use] of last.uses) {
       const { source, isSeen } = use;
       const player = players.get(id);
       const media = playableOf(source);
@@ -276,13 +227,15 @@ export const createRunningClips = ({
       player?.setCue(source.missing ? undefined : cueOf(media, transportOf(source), use));
     }
     for (const id of players.ids()) {
-      if (uses.has(id)) continue;
+      if (last.uses.has(id)) continue;
       // A clip that has not been started yet stays so, and begins with the next show or recording.
-      if (transports.getState()[id]) note(id, { playing: false, positionSec: players.get(id)?.positionSec() ?? 0 });
+      const state = transports.getState()[id];
+      const positionSec = players.get(id)?.positionSec() ?? 0;
+      if (state) note(id, { playing: state.playing && last.aside.has(id), positionSec });
       players.close(id);
     }
     channels.keep(
-      [...uses.values()].flatMap(({ source: { id, name }, isActiveHere, isHeld }) => {
+      [...last.uses.values()].flatMap(({ source: { id, name }, isActiveHere, isHeld }) => {
         const input = players.get(id)?.input;
         const isWanted = isActiveHere || isHeld || kept.has(id) || transports.getState()[id]?.playing;
         return input && isWanted ? { id, name, input } : [];
@@ -291,26 +244,10 @@ export const createRunningClips = ({
     mixer.reconcile();
   };
 
-  const obey = (source: MediaSource, where: string, commands: readonly MediaCommand[], due?: Promise<void>) => {
+  const obey = ({ source, what, commands }: Order, due?: Promise<void>) => {
     const told = commands.length > 0 ? ` - ${commands.map(({ type }) => type).join(', ')}` : '';
-    addLog(`[media] ${source.name} ${where}${told}`);
+    addLog(`[media] ${source.name}: ${what}${told}`);
     for (const command of commands) carryOut(source, command, due);
-  };
-
-  /** A film that begins with its scene is visible again once that scene has left Vero. */
-  const bringFilmsBack = () => {
-    const { composition, sceneId: takenId } = onAir.getState();
-    const isOverOnVero = (id: string) => findLayer(composition, 'mediaSources', id)?.isOver === true;
-    const { activeScene, scenes, mediaSources } = store.getState();
-    const waiting = scenes.filter(({ id }) => id !== activeScene);
-    const canvases = [
-      { sceneId: activeScene, clips: mediaSources },
-      ...waiting.map((scene) => ({ sceneId: scene.id, clips: scene.composition.mediaSources })),
-    ];
-    for (const { sceneId, clips } of canvases) {
-      const stays = (id: string) => !isAnotherScene(sceneId, takenId) && isOverOnVero(id);
-      if (clips.some(({ id, isOver }) => isOver && !stays(id))) changeScene(sceneId, withFilmsBack(stays));
-    }
   };
 
   /** The scene is still on Vero, but the operator has switched off the clip itself. */
@@ -330,83 +267,27 @@ export const createRunningClips = ({
   const forgetGone = () => {
     const state = store.getState();
     for (const id of lastKnown.keys()) {
-      if (uses.has(id) || isInProduction(state, id) || (state.setAside && isInProduction(state.setAside, id))) continue;
+      if (last.uses.has(id) || isInProduction(state, id) || (state.setAside && isInProduction(state.setAside, id)))
+        continue;
       lastKnown.delete(id);
       channels.forget(id);
     }
   };
 
-  /** Lets the clips on Vero begin for which this is the occasion. */
-  const begin = (occasionOf: (id: string) => Occasion | undefined, before = uses, due?: () => Promise<void>) => {
-    for (const [id, { source, isOnAir }] of uses) {
-      const occasion = isOnAir ? occasionOf(id) : undefined;
-      if (!occasion) continue;
-      const { settings } = playableOf(source);
-      const clip = {
-        kind: source.kind,
-        isHeard: before.get(id)?.audience === 'everybody',
-        hasEnded: ended.has(id),
-        isUntouched: transports.getState()[id] === undefined,
-      };
-      const isDue = isAutoPlayDue(occasion, clip, transportOf(source), settings);
-      if (isDue) obey(source, 'on air', autoPlayCommands(settings), due?.());
-      else if (occasion === 'arrival') obey(source, 'on air', []);
-    }
-  };
-
-  const meetNewClips = () => {
-    const state = store.getState();
-    // A test recording is no show: films that are added then belong to their scenes.
-    const isLive = heldBefore !== undefined && isBroadcasting(state);
-    const clips = [state, state.setAside].flatMap((canvases) => (canvases ? clipsInProduction(canvases) : []));
-    /** In the copies of a scene, "Replace" gives the old film another id. */
-    const hasOtherId = (filePath?: string) =>
-      clips.some((one) => met.get(one.id) === filePath && one.filePath !== filePath && !addedLive.has(one.id));
-    for (const { id, filePath } of clips) if (isLive && !met.has(id) && !hasOtherId(filePath)) addedLive.add(id);
-    for (const { id, filePath } of clips) met.set(id, filePath);
-  };
-
-  const playingOnVero = (): ReadonlySet<string> =>
-    new Set([...uses].flatMap(([id, { source, isOnAir }]) => (isOnAir && transportOf(source).playing ? id : [])));
-
   const follow = () => {
-    meetNewClips();
     // Undo changes only the canvas, so the settings are copied to the other scenes here.
     store.update(withSettingsEverywhere);
-    bringFilmsBack();
+    eyes.bringFilmsBack();
     for (const source of store.getState().mediaSources) lastKnown.set(source.id, source);
-    const before = uses;
-    const next = listUses();
-    const held = new Set(next.flatMap(({ source, isHeld }) => (isHeld ? source.id : [])));
-    const known = heldBefore ?? held;
-    const left = [...known].flatMap((id) => (held.has(id) ? [] : (lastKnown.get(id) ?? before.get(id)?.source ?? [])));
-    const { sceneId } = onAir.getState();
-    const isNewScene = isAnotherScene(sceneId, sceneBefore);
-    const { system } = store.getState();
-    const returning = system === systemBefore ? undefined : playedAside;
-    if (returning) playedAside = playingOnVero();
-    const replaced = new Set(
-      next.flatMap(({ source }) => (isOtherFile(before.get(source.id), source) ? source.id : [])),
-    );
-    const occasionOf = (id: string): Occasion | undefined => {
-      if (id === startedByKey) return undefined;
-      if (!known.has(id) && returning && !returning.has(id)) return undefined;
-      if (!known.has(id) || replaced.has(id)) return 'arrival';
-      return isNewScene ? 'scene' : undefined;
-    };
-    if (sceneId === sceneBefore && isAtWork(store.getState()))
-      for (const id of held) if (!known.has(id) && id !== startedByKey) addedLive.add(id);
-    heldBefore = held;
-    sceneBefore = sceneId;
-    systemBefore = system;
-
-    for (const source of left)
-      if (transports.getState()[source.id]) obey(source, 'off air', inactiveCommands(playableOf(source).settings));
-    keepPlaying([...held, ...left.map(({ id }) => id)]);
-    for (const id of replaced) rewind(id);
+    const before = last;
+    last = look();
+    const orders = decide(before, last, transports.getState());
+    for (const order of orders) if (order.what !== 'on air') obey(order);
+    const held = [...before.uses.values(), ...last.uses.values()].filter(({ isHeld }) => isHeld);
+    keepPlaying(held.map(({ source }) => source.id));
     openPlayers();
     // Start these clips from their cues before `prepare` replaces the cues.
-    begin(occasionOf, before, program.untilShown);
+    for (const order of orders) if (order.what === 'on air') obey(order, program.untilShown());
     prepare();
     forgetGone();
   };
@@ -414,7 +295,7 @@ export const createRunningClips = ({
   /** A film that was tried before shows where it will begin while viewers wait for the first destination. */
   const awaitShow = () => {
     if (isHoldingWebinar(store.getState())) return;
-    for (const { source, isOnAir } of uses.values()) {
+    for (const { source, isOnAir } of last.uses.values()) {
       const { settings } = playableOf(source);
       const [command] = autoPlayCommands(settings);
       const isStanding = source.kind === 'video' && !isLooping(settings) && !transportOf(source).playing;
@@ -422,19 +303,19 @@ export const createRunningClips = ({
     }
     prepare();
   };
+  const begin = (event: 'show' | 'recording') => {
+    for (const order of decide(last, last, transports.getState(), event)) obey(order);
+    prepare();
+  };
   const startShow = () => {
     // The audience of a webinar is there already.
     if (isHoldingWebinar(store.getState())) return;
-    changeScene(onAir.getState().sceneId, withFilmsBack());
-    addedLive.clear();
-    begin(() => 'show');
-    prepare();
+    eyes.beginShow();
+    begin('show');
   };
   /** The loops that a broadcast has started already go on. */
   const startRecording = (isRunning: boolean) => {
-    if (!isRunning || isBroadcasting(store.getState())) return;
-    begin(() => 'recording');
-    prepare();
+    if (isRunning && !isBroadcasting(store.getState())) begin('recording');
   };
 
   const takeOver = ({ clips, toldForMs }: TakenOver) => {
@@ -463,13 +344,13 @@ export const createRunningClips = ({
     /** For a page that takes over the broadcast from this one. */
     moment: (): ClipsOnAir =>
       Object.fromEntries(
-        [...uses.values()]
+        [...last.uses.values()]
           .filter(({ source, isHeld }) => isHeld || kept.has(source.id))
           .map(({ source, isHeld }) => [source.id, { ...transportOf(source), isKept: !isHeld }]),
       ),
     /** The films that play on Vero, but for loops: how much of each has played, and how long it is. */
     filmsOnVero: (): { playedSec: number; lengthSec: number }[] =>
-      [...uses.values()].flatMap(({ source, isOnAir }) => {
+      [...last.uses.values()].flatMap(({ source, isOnAir }) => {
         const { settings, durationSec } = playableOf(source);
         const { playing, positionSec } = transportOf(source);
         if (!isOnAir || !playing || source.kind !== 'video' || isLooping(settings)) return [];
@@ -495,7 +376,7 @@ export const createRunningClips = ({
       prepare();
     },
     /** The clips that play or could play. */
-    sources: (): MediaSource[] => [...uses.values()].map(({ source }) => source),
+    sources: (): MediaSource[] => [...last.uses.values()].map(({ source }) => source),
     /** Opens the clip's file again. The clip continues where it was. */
     reopen: (id: string, fields: Partial<MediaSource>) => {
       players.reopen(id);
@@ -504,6 +385,7 @@ export const createRunningClips = ({
     },
     dispose: () => {
       for (const end of stops) end();
+      clearTimeout(opensNext);
       channels.keep([]);
       for (const id of players.ids()) players.close(id);
     },

@@ -4,6 +4,8 @@ import {
   clampMediaRate,
   type MediaPlaybackSettings,
   type MediaSource,
+  normalizeMediaMetadata,
+  normalizeMediaPlaybackSettings,
   normalizeMediaTrim,
 } from '../../composition';
 
@@ -14,6 +16,10 @@ export type MediaCommand =
   { type: 'play' | 'pause' | 'stop' | 'restart' | 'ended' } | { type: 'seek'; positionSec: number };
 
 export type Playable = { durationSec: number; settings: MediaPlaybackSettings };
+export const playableOf = ({ metadata, settings }: Pick<MediaSource, 'metadata' | 'settings'>): Playable => ({
+  durationSec: normalizeMediaMetadata(metadata).durationSec,
+  settings: normalizeMediaPlaybackSettings(settings),
+});
 
 /** `seekTo`: the position to jump to. `hide`: the clip leaves the picture. */
 export type PlaybackResult = { state: Transport; seekTo?: number; hide?: true };
@@ -68,6 +74,14 @@ export const reduceMediaPlayback = (state: Transport, command: MediaCommand, med
     case 'ended':
       return mediaEndAction(positionSec, range, media.settings);
   }
+};
+
+/** Whether the clip stands where its end leaves it, perhaps since yesterday. */
+export const hasEnded = ({ playing, positionSec }: Transport, { settings, durationSec }: Playable): boolean => {
+  const { startSec, endSec } = mediaPlaybackRange(settings, durationSec);
+  const restsAtSec = settings.onEnd === 'rewind' ? startSec : endSec;
+  const isAtRest = endSec > 0 && Math.abs(positionSec - restsAtSec) < AT_END_WITHIN_SEC;
+  return isAtRest && !playing && !isLooping(settings);
 };
 
 /**

@@ -65,7 +65,12 @@ export const createSceneDescriber = ({ size, chat, guests, hasTileFrames, tokenO
 
   const describeLayer = (given: ProgramLayer, stage: Stage): SceneLayer[] => {
     if (isMoving(given)) {
-      const { label, hasBackdrop, ...moving } = { label: undefined, hasBackdrop: false, ...given };
+      const { label, tile, hasBackdrop, ...moving } = {
+        label: undefined,
+        tile: given.box,
+        hasBackdrop: false,
+        ...given,
+      };
       if (hasBackdrop && moving.type === 'remote')
         return [true, false]
           .map((isBackdrop) => ({ ...moving, isBackdrop }))
@@ -73,8 +78,8 @@ export const createSceneDescriber = ({ size, chat, guests, hasTileFrames, tokenO
       const picture: SceneLayer = { key: keyOf(stage, lookOf(moving)), moving };
       const isFramed = hasTileFrames && isPerson(moving);
       if (!label && !isFramed) return [picture];
-      const { id, z, box, rotation } = moving;
-      return [picture, ...describeLayer({ id, z, box, rotation, type: 'tile-front', label, isFramed }, stage)];
+      const { id, z, rotation } = moving;
+      return [picture, ...describeLayer({ id, z, box: tile, rotation, type: 'tile-front', label, isFramed }, stage)];
     }
     const { layer, chat: lines } = stillOf(given);
     if (!layer) return [];

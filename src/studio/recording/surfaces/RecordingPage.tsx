@@ -14,6 +14,8 @@ type RecordingPageProps = {
   /** The file of the last recording is not finished yet. */
   isSaving: boolean;
   recordingBytes: number;
+  /** Shows the last recording in the file manager. */
+  onShowFile: (() => void) | undefined;
   onChangeFolder: () => void;
   onRecordLocally: (isOn: boolean) => void;
   onToggle: () => void;
@@ -60,6 +62,7 @@ export const RecordingPage = ({ quality, folder, space, isRecording, ...props }:
           {isRecording && `${sizeText(props.recordingBytes)} written`}
           {!isRecording && props.isSaving && SAVING}
         </span>
+        {!isRecording && props.onShowFile && <Button onClick={props.onShowFile}>Show file</Button>}
         <Button
           kind={isRecording ? 'default' : 'main'}
           data-press-once

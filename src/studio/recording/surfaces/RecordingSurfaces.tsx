@@ -4,6 +4,8 @@ import type { ClipList } from '../../../../bridge/media/recording';
 import { useNotices, useStudio } from '../../runtime';
 import { useRecording } from '../createRecording';
 import { readReplaySeconds, writeReplaySeconds } from '../fragments';
+import { recordedQuality } from '../programStream';
+import { nextFileNotice } from '../texts';
 import { ClipsPage } from './ClipsPage';
 import type { DiskSpace } from './figures';
 import { RecordingPage } from './RecordingPage';
@@ -21,30 +23,42 @@ const readPlace = async (): Promise<Place> => {
 export const Recording = () => {
   const { setRecordLocally, startLocalRecording, toggleLocalRecording } = useRecording().actions;
   const isRecording = useStudio((state) => state.isRecordingLocal);
+  const startedAt = useStudio((state) => state.recordingStartedAt);
+  const savedRecording = useStudio((state) => state.savedRecording);
   const [place, setPlace] = useState<Place>({ folder: '' });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a recording may be in another folder than the chosen one.
   useEffect(() => {
     const read = () => void readPlace().then(setPlace);
     read();
     const timer = setInterval(read, READ_EVERY_MS);
     return () => clearInterval(timer);
-  }, []);
+  }, [startedAt]);
   const { showNoticeModal } = useNotices().actions;
   const changeFolder = async () => {
     const answer = await window.varnelo?.recording?.chooseFolder?.();
-    if (answer?.ok) setPlace(await readPlace());
-    else if (answer && !answer.canceled)
-      showNoticeModal({ title: 'Recording folder not changed', text: answer.message });
+    if (!answer?.ok) {
+      if (answer && !answer.canceled) showNoticeModal({ title: 'Recording folder not changed', text: answer.message });
+      return;
+    }
+    const now = await readPlace();
+    setPlace(now);
+    if (now.folder !== answer.folder) showNoticeModal(nextFileNotice(answer.folder));
+  };
+  const showFile = async () => {
+    const answer = await window.varnelo?.recording?.reveal?.({ filePath: savedRecording });
+    if (answer && !answer.ok) showNoticeModal({ title: 'Unable to open recording folder', text: answer.message });
   };
   return (
     <RecordingPage
       folder={place.folder}
       space={place.space}
-      quality={useStudio((state) => state.quality)}
+      quality={recordedQuality(useStudio((state) => state.quality))}
       recordLocally={useStudio((state) => state.recordLocally)}
       isRecording={isRecording}
       isStarting={useStudio((state) => state.isRecordingLocal && state.recordingStartedAt === null)}
       isSaving={useStudio((state) => state.recordingsToSave > 0)}
       recordingBytes={useStudio((state) => state.recordingBytes)}
+      onShowFile={savedRecording ? showFile : undefined}
       onChangeFolder={changeFolder}
       onRecordLocally={setRecordLocally}
       onToggle={isRecording ? toggleLocalRecording : startLocalRecording}

@@ -69,7 +69,7 @@ const valuesOf = <Value>(saved: unknown, read: (value: UnknownRecord) => Value):
   Object.fromEntries(Object.entries(fieldsOf(saved)).map(([id, value]) => [id, read(fieldsOf(value))]));
 
 const restoreLayout = (saved: UnknownRecord): OrientationLayout => {
-  const { camera, image, textFontSizes, cameraAspects, remoteSizes, screenFillings, ...maps } = saved;
+  const { camera, image, textFontSizes, screenFillings, ...maps } = saved;
   const places = Object.entries(maps).map(([kind, boxes]) => [
     kind,
     Object.fromEntries(Object.entries(fieldsOf(boxes)).filter(([, box]) => isBox(box))),
@@ -79,13 +79,6 @@ const restoreLayout = (saved: UnknownRecord): OrientationLayout => {
     ...(isBox(camera) && { camera }),
     ...(isBox(image) && { image }),
     ...(isRecord(textFontSizes) && { textFontSizes: entriesLike(0, textFontSizes) }),
-    ...(isRecord(cameraAspects) && { cameraAspects: entriesLike(0, cameraAspects) }),
-    ...(isRecord(remoteSizes) && {
-      remoteSizes: valuesOf(remoteSizes, ({ width, height }) => ({
-        width: finiteOr(width, 0),
-        height: finiteOr(height, 0),
-      })),
-    }),
     ...(isRecord(screenFillings) && {
       screenFillings: valuesOf(screenFillings, ({ fillFrame, fillFrameRestoreBox }) => ({
         fillFrame: fillFrame === true,

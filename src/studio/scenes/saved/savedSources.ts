@@ -44,9 +44,9 @@ const LAYER = {
   desktopSourceIdHint: '',
   native: true,
   fillFrame: true,
-  awaitingCaptureShape: true,
   stageHidden: true,
   isOver: true,
+  playsOnce: true,
   audioChannel: '',
   relayId: '',
   assetPath: '',
@@ -56,7 +56,6 @@ const LAYER = {
   videoWidth: 0,
   videoHeight: 0,
   raisedFrom: 0,
-  videoAspectRatio: '',
 };
 const USUAL_BOX = { x: 0, y: 0, w: 320, h: 180 };
 
@@ -101,9 +100,10 @@ const serializeScreenShares = (shares: readonly ScreenSource[]): ScreenSource[] 
 export const restorePlaceBeforeFill = (saved: unknown): ScreenSource['fillFrameRestoreBox'] =>
   isBox(saved) ? { ...saved, fill: fieldsOf(saved).fill === true } : undefined;
 
+/** Earlier versions also noted the boxes before and after the cut. */
 const restoreBorderCut = (saved: unknown): ScreenSource['borderCut'] => {
-  const { crop, before, after } = fieldsOf(saved);
-  return isBox(crop) && isBox(before) && isBox(after) ? { crop, before, after } : undefined;
+  const { crop = saved } = fieldsOf(saved);
+  return isBox(crop) ? crop : undefined;
 };
 
 export const restoreScreenShares = (saved: unknown): ScreenSource[] =>

@@ -1,8 +1,10 @@
-import { createStore, type Store, watchFields } from '../../../store';
+import { createStore, type Readable, type Store, watchFields } from '../../../store';
 import type { OnAir } from '../../program';
 import type { StudioState } from '../../runtime';
 import { MASTER_CHANNEL, type StudioAudioChannel, UNITY_FADER } from '../channels';
+import type { Hearing } from '../guests/whoHears';
 import { channelGain, faderToGain } from '../model/gainLaw';
+import { isSilent } from '../model/solo';
 import { watchClock } from './clockLoss';
 import { createLevels } from './levels';
 import { createMixerEngine, type MixerEngine, MONITOR_BUS } from './mixerEngine';
@@ -30,6 +32,7 @@ export type BusTap = {
 type Given = {
   store: Store<StudioState>;
   inputs: SoundInputs;
+  hearing: Readable<Hearing>;
   onAir: Pick<Store<OnAir>, 'getState' | 'subscribe'>;
   debugMode: string;
   addLog: (line: string) => void;
@@ -39,7 +42,7 @@ type Given = {
  * The one graph of a window, kept in step with the state, the inputs and what is on air. It lives for as long as an
  * input feeds it or a caller holds it, so the start or end of a broadcast disturbs neither a recording nor the monitor.
  */
-export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Given) => {
+export const createMasterMix = ({ store, inputs, hearing, onAir, debugMode, addLog }: Given) => {
   /** Faders that are being dragged. The state changes only when they are released. */
   const sliding = new Map<string, { from: number; to: number }>();
   const holds = new Set<object>();
@@ -84,8 +87,7 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
   const applyChannelGainsToMix = () => {
     if (!graph) return;
     for (const [name, fader] of [...graph.engine.channels, [MASTER_CHANNEL, graph.engine.master] as const]) {
-      const channel = entryOf(name);
-      // A solo mutes the other channels in the state, so the mute is all that counts here.
+      const channel = { ...entryOf(name), muted: isSilent(store.getState().channels, name) };
       const target = channelGain({ ...channel, gain: faderOf(name) });
       fader.setGain(target);
       const measure = () => ({ actual: fader.actualGain(), level: levels.read(name).level });
@@ -111,10 +113,9 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
     if (holds.size === 0 && inputs.all().size === 0) return releaseGraph();
     graph ??= createGraph();
     const edited = store.getState();
-    const { channels, relays } = edited;
     const plan = planBroadcastRoutes({
-      channels,
-      relays,
+      hearing: hearing.getState(),
+      relays: edited.relays,
       inputs: inputs.all(),
       shown: onAir.getState().composition,
       edited,
@@ -125,7 +126,7 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
     tellMixer(plan.routes);
     // A browser that has suspended the mix lets it run once a microphone is open.
     resume();
-    graph.log.routes(plan.routes, channels);
+    graph.log.routes(plan.routes, edited.channels);
     applyChannelGainsToMix();
   };
 
@@ -154,7 +155,9 @@ export const createMasterMix = ({ store, inputs, onAir, debugMode, addLog }: Giv
   };
 
   const stops = [
-    watchFields(store, ['channels', 'relays', 'remoteSources'], reconcileBroadcastSources),
+    // This also follows the channels and the guests.
+    hearing.subscribe(reconcileBroadcastSources),
+    watchFields(store, ['remoteSources'], reconcileBroadcastSources),
     inputs.subscribe(reconcileBroadcastSources),
     onAir.subscribe(reconcileBroadcastSources),
   ];

@@ -1,6 +1,7 @@
 import { type ChannelMap, MASTER_CHANNEL, type StudioAudioChannel, UNITY_FADER } from '../channels';
 import { channelGain } from '../model/gainLaw';
 import { MASTER_BUS } from '../model/routing';
+import { isSilent, soloedChannelOf } from '../model/solo';
 import type { ClockLoss } from './clockLoss';
 import { MONITOR_BUS } from './mixerEngine';
 import type { BroadcastRoute } from './routes';
@@ -25,11 +26,12 @@ const channelsByTrack = (routes: readonly BroadcastRoute[]): ReadonlyMap<string,
   return channelsOf;
 };
 
-const entryLine = ({ id, type, input }: BroadcastRoute, channel: StudioAudioChannel | undefined, routes: number) => {
+const entryLine = ({ id, type, input }: BroadcastRoute, channels: ChannelMap, routes: number) => {
+  const channel = channels[id];
   const deviceId = input.track?.getSettings().deviceId;
   return (
     `[audio-routing] channelId=${id} type=${type} sourceId=${shortId(channel?.sourceId)} trackId=${shortId(input.id)} ` +
-    `deviceId=${shortId(deviceId)} muted=${channel?.muted ?? false} soloed=${channel?.soloed ?? false} ` +
+    `deviceId=${shortId(deviceId)} muted=${isSilent(channels, id)} soloed=${soloedChannelOf(channels) === id} ` +
     `gain=${channel?.gain ?? UNITY_FADER} routeCount=${routes}`
   );
 };
@@ -113,7 +115,7 @@ export const createMixLog = (addLog: (line: string) => void, debugMode: string) 
       heard = new Map([...channelsOf].flatMap(([track, ids]) => ids.map((id) => [id, track] as const)));
       for (const route of routes)
         if (heard.has(route.id) && heard.get(route.id) !== before.get(route.id))
-          addLog(entryLine(route, channels[route.id], channelsOf.get(route.input.id)?.length ?? 0));
+          addLog(entryLine(route, channels, channelsOf.get(route.input.id)?.length ?? 0));
       for (const warning of duplicateLines(channelsOf)) addLog(warning);
     },
 

@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
-import { emptyComposition, type RemoteSource } from '../../composition';
+import type { RemoteSource } from '../../composition';
 import { type GuestRecord, type RelayRecord, shareSlotId } from '../../remote';
 import { createStore, patch } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
+import { createChannelBook } from '../channelBook';
 import type { ChannelMap } from '../channels';
-import { followGuestGroups } from '../guests/groupRouting';
+import { createHearing } from '../guests/createHearing';
 import { createGuestGroupStore } from '../guests/guestGroupStore';
-import { restoreChannels } from '../model/restoreChannels';
 import { planBroadcastRoutes } from './routes';
-import type { Audience, SoundInput } from './soundInputs';
+import type { SoundInput } from './soundInputs';
 
 const open = { gain: 75, muted: false };
 const phone = (id: string, more: object = {}): GuestRecord =>
@@ -31,15 +31,14 @@ const studioWith = (relays: RelayRecord[], more: ChannelMap = {}) => {
     channels: { Mic: open, ...voices, ...more } as ChannelMap,
   });
   const groups = createGuestGroupStore({ getItem: () => null, setItem: () => {} } as unknown as Storage);
-  const onAir = createStore({ composition: emptyComposition(store.getState()) });
-  followGuestGroups({ store, groups, onAir, hideGuest: () => {}, userId: 'me', hasBegun: false });
+  const now = createHearing({ store, channels: createChannelBook(store), groups, userId: 'me' }).hearing;
   patch(store, { relays });
   const hearing = (remoteSources: Partial<RemoteSource>[] = []) => {
     const { channels, relays } = store.getState();
     const inputs = new Map(Object.keys(channels).map((id) => [id, { id } as SoundInput]));
     const canvas = { remoteSources: remoteSources as RemoteSource[] };
-    const given = { channels, relays, inputs, shown: canvas, edited: canvas, fadeSeconds: 0, debugMode: 'all' };
-    const { routes, guestBuses } = planBroadcastRoutes(given);
+    const given = { relays, inputs, shown: canvas, edited: canvas, fadeSeconds: 0, debugMode: 'all' };
+    const { routes, guestBuses } = planBroadcastRoutes({ ...given, hearing: now.getState() });
     return {
       guestBuses,
       ...Object.fromEntries(
@@ -91,7 +90,7 @@ test('a guest who joined without approval is heard once the host brings them on 
 
 test.each([true, false])('an exception of an earlier show (on air: %s) changes no source when a guest comes', (was) => {
   const { store, groups, hearing } = studioWith([], { Piano: { ...open, type: 'manual-external' } });
-  patch(store, { channels: { ...store.getState().channels, Mic: { ...open, sends: [] } } });
+  patch(store, { channels: { ...store.getState().channels, Mic: { ...open, isOnAir: false } } });
   for (const name of ['Piano', 'Mic']) groups.setException(name, 'master', was);
   patch(store, { relays: [phone('ada')] });
   expect(hearing()).toMatchObject({ Piano: 'master guest:ada', Mic: 'guest:ada' });
@@ -116,31 +115,7 @@ test('a muted operator is heard by the group that they talk to, past the mute an
   const { groups, hearing } = studioWith([phone('ada')], { Mic: muted, Guitar: { ...muted, type: 'manual-external' } });
   expect(hearing()).toMatchObject({ Mic: 'master guest:ada' });
   groups.setTalkback('backstage');
-  expect(hearing()).toMatchObject({ Mic: 'past its mute: guest:ada', Guitar: 'guest:ada' });
-});
-
-test('after a talkback each microphone is as much on air as it was before', () => {
-  const cue = { ...open, type: 'manual-external', sends: [] };
-  const { groups, hearing } = studioWith([phone('ada'), phone('bo')], {
-    Cue: cue,
-    Film: { ...open, type: 'system-audio' },
-  });
-  groups.move('guest:ada', 'stage');
-  const before = hearing();
-  expect(before).toMatchObject({ Mic: 'master guest:ada guest:bo', Cue: 'guest:ada guest:bo' });
-  groups.setTalkback('backstage');
-  expect(hearing()).toMatchObject({ Mic: 'guest:bo', Cue: 'guest:bo', Film: 'master guest:ada guest:bo' });
-  groups.setTalkback(null);
-  expect(hearing()).toEqual(before);
-});
-
-test('a talkback that ends with its page leaves no microphone off air in the next one', () => {
-  const { store, groups, hearing } = studioWith([phone('ada')]);
-  groups.setTalkback('backstage');
-  expect(hearing()).toMatchObject({ Mic: 'guest:ada' });
-  const saved = JSON.parse(JSON.stringify(store.getState().channels));
-  expect(studioWith([], restoreChannels(saved)).hearing()).toMatchObject({ Mic: 'master' });
-  expect(studioWith([phone('ada')], restoreChannels(saved)).hearing()).toMatchObject({ Mic: 'master guest:ada' });
+  expect(hearing()).toMatchObject({ Mic: 'past its mute: guest:ada', Guitar: 'master guest:ada' });
 });
 
 test("a guest's exception overrides their group's, which overrides the rule", () => {
@@ -161,21 +136,4 @@ test('an encoder is heard by all while Vero shows it, belongs to no group, and h
   patch(store, { relays: [encoder, phone('ada')] });
   expect(hearing([{ relayId: 'obs', visible: false }])).toMatchObject({ guestBuses: ['guest:ada'], 'OBS Audio': '' });
   expect(hearing([{ relayId: 'obs', visible: true }])).toMatchObject({ 'OBS Audio': 'master guest:ada monitor' });
-});
-
-test('a clip that only Preview plays is heard by the operator alone', () => {
-  const { groups, store } = studioWith([phone('ada')], { Film: { ...open, type: 'media-audio' } });
-  groups.move('guest:ada', 'stage');
-  const hearing = (audience: Audience) => {
-    const { channels, relays } = store.getState();
-    const inputs = new Map([['Film', { id: 'film', audience: () => audience } as SoundInput]]);
-    const canvas = { remoteSources: [] };
-    const given = { channels, relays, inputs, shown: canvas, edited: canvas, fadeSeconds: 0, debugMode: 'all' };
-    return planBroadcastRoutes(given).routes[0]?.sends;
-  };
-  expect([hearing('everybody'), hearing('operator'), hearing('nobody')]).toEqual([
-    ['master', 'guest:ada', 'monitor'],
-    ['monitor'],
-    [],
-  ]);
 });

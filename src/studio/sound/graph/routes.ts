@@ -1,13 +1,12 @@
 import { type Composition, isLayerOn } from '../../composition';
 import type { OnAir } from '../../program';
 import { type GuestRelay, isSharedScreen } from '../../remote';
-import { type ChannelMap, isTalkingBack, MICROPHONE_CHANNEL, typeOfChannel } from '../channels';
+import { isDesktopSound, MICROPHONE_CHANNEL, typeOfChannel } from '../channels';
 import { isHeardUnseen, relayOfChannel } from '../guests/guestRelays';
-import { activeGuestKeys } from '../guests/relayChannels';
+import type { Hearing } from '../guests/whoHears';
 import { passesDebugMode } from '../model/debugMode';
-import { channelGain } from '../model/gainLaw';
-import { routedChannels } from '../model/routedChannels';
-import { computeAudioRouting, isChannelListening, isGuestBus, MASTER_BUS, type RoutedChannel } from '../model/routing';
+import { isChannelListening, MASTER_BUS } from '../model/routing';
+import { isSilent } from '../model/solo';
 import { type EngineRoute, MONITOR_BUS } from './mixerEngine';
 import type { Audience, SoundInput } from './soundInputs';
 
@@ -33,7 +32,7 @@ export const reachesViewers = (heard: HeardChannel | undefined): boolean =>
   heard !== undefined && !heard.isHeldBack && !heard.isInPreview && heard.sends.includes(MASTER_BUS);
 
 type Given = {
-  channels: ChannelMap;
+  hearing: Hearing;
   relays: readonly GuestRelay[];
   inputs: ReadonlyMap<string, SoundInput>;
   /** The canvas on Vero. */
@@ -47,8 +46,11 @@ type Given = {
 const isOn = ({ remoteSources }: Canvas, { id }: GuestRelay) =>
   remoteSources.some((layer) => layer.relayId === id && isLayerOn(layer));
 
-/** Decides which buses each input feeds now. */
-export const planBroadcastRoutes = ({ channels, relays, inputs, shown, edited, fadeSeconds, debugMode }: Given) => {
+const NEVER_LEFT_OUT = ['guest', 'manual-external', 'audio-interface', 'daw-audio'];
+
+/** Decides which buses each input feeds now: who may hear it, and whether Vero shows its picture. */
+export const planBroadcastRoutes = ({ hearing, relays, inputs, shown, edited, fadeSeconds, debugMode }: Given) => {
+  const { channels, guests } = hearing;
   const audienceOf = (id: string): Audience => {
     const relay = typeOfChannel(id, channels[id]) === 'guest' ? relayOfChannel(relays, id) : undefined;
     if (relay && !isHeardUnseen(relay)) {
@@ -59,22 +61,22 @@ export const planBroadcastRoutes = ({ channels, relays, inputs, shown, edited, f
     if (input?.ofShare?.().isOnAir === false) return 'nobody';
     return input?.audience?.() ?? 'everybody';
   };
-  const mayBeHeard = ({ id, type }: RoutedChannel): boolean => {
-    if (audienceOf(id) !== 'everybody') return false;
-    const isNeverLeftOut = ['guest', 'manual-external', 'audio-interface', 'daw-audio'].includes(type);
-    return isNeverLeftOut || passesDebugMode(debugMode, id);
-  };
-
-  const heard = routedChannels(channels, relays)
-    .filter((channel) => inputs.has(channel.id) && mayBeHeard(channel))
-    .map((channel) => ({ ...channel, audioScope: inputs.get(channel.id)?.ofShare?.().audioScope }));
   const hostWatchingHere = relays.some((relay) => relay.ownerDevice && relay.status !== 'ended' && !relay.departed);
-  const plan = computeAudioRouting(heard, activeGuestKeys(relays), { hostWatchingHere });
+  /** Undefined while nobody may hear it. */
+  const busesOf = (id: string, type: string): readonly string[] | undefined => {
+    const sends = channels[id]?.sends;
+    const isLeftOut = !NEVER_LEFT_OUT.includes(type) && !passesDebugMode(debugMode, id);
+    if (audienceOf(id) !== 'everybody' || isLeftOut) return undefined;
+    // The operator's own device plays its return feed in this room, from where the sound would go round in circles.
+    const isOneWindow = inputs.get(id)?.ofShare?.().audioScope === 'source';
+    const wouldCircle = hostWatchingHere && isDesktopSound(type) && !isOneWindow;
+    return wouldCircle ? sends?.filter((bus) => bus === MASTER_BUS) : sends;
+  };
 
   const routes = [...inputs].map(([id, input]): BroadcastRoute => {
     const channel = channels[id];
     const type = typeOfChannel(id, channel);
-    const sends = plan.sends[id];
+    const sends = busesOf(id, type);
     const isMonitored = (sends || audienceOf(id) === 'operator') && isChannelListening(type, channel?.listen);
     return {
       id,
@@ -82,12 +84,14 @@ export const planBroadcastRoutes = ({ channels, relays, inputs, shown, edited, f
       input,
       mono: id === MICROPHONE_CHANNEL && channel?.mono !== false,
       sends: [...(sends ?? []), ...(isMonitored ? [MONITOR_BUS] : [])],
-      isBeforeFader: channel !== undefined && isTalkingBack(id, channel) && channelGain(channel) === 0,
+      // Whoever holds "Talk" is heard by its group even if the Mic is muted.
+      isBeforeFader:
+        id === MICROPHONE_CHANNEL && channel?.isForTalk === true && (isSilent(channels, id) || channel.gain === 0),
       // Whatever the operator mutes or moves must be gone at once, in a fade, too. Only clips belong to their scene.
       fadeSeconds: input.audience ? fadeSeconds : 0,
       isHeldBack: !sends,
       isInPreview: audienceOf(id) !== 'everybody',
     };
   });
-  return { routes, guestBuses: Object.keys(plan.members).filter(isGuestBus) };
+  return { routes, guestBuses: guests.map(({ bus }) => bus) };
 };

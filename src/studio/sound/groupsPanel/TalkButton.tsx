@@ -1,7 +1,8 @@
 import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
+import { useStore } from '../../../store';
 import { Button } from '../../../ui';
-import { useStudio } from '../../runtime';
 import { useSound } from '../createSound';
+import { heardBesideTalk } from '../mixer/othersOn';
 import type { GuestGroup } from './mixerGuests';
 
 /**
@@ -9,16 +10,13 @@ import type { GuestGroup } from './mixerGuests';
  * would stay off the broadcast.
  */
 export const TalkButton = ({ group, isEmpty }: { group: GuestGroup; isEmpty: boolean }) => {
-  const { guestGroups } = useSound();
+  const { guestGroups, hearing } = useSound();
   const [isHeld, setHeld] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
   // A disabled button does not notice that it is released, and would start to talk again when a guest joins.
   if (isEmpty && isHeld) setHeld(false);
   const isTalking = isHeld && !isEmpty;
-  /** It may carry voices, but also music that must not stop on air. */
-  const hasDaw = useStudio(({ channels }) =>
-    Object.values(channels).some(({ type, muted }) => type === 'daw-audio' && !muted),
-  );
+  const stillHeard = useStore(hearing, ({ channels }) => heardBesideTalk(channels));
 
   useEffect(() => {
     const page = button.current?.ownerDocument.defaultView;
@@ -44,7 +42,7 @@ export const TalkButton = ({ group, isEmpty }: { group: GuestGroup; isEmpty: boo
       size="s"
       className="guest-group__talk"
       aria-label={`Hold to talk to ${group.label}`}
-      title={`Hold to talk to ${group.label} only. Viewers hear no microphone until you let go.${hasDaw ? ' They still hear your DAW.' : ''}`}
+      title={`Hold to talk to ${group.label} only. Viewers do not hear your microphone until you let go. ${stillHeard}`.trim()}
       aria-pressed={isTalking}
       disabled={isEmpty}
       onPointerDown={press}

@@ -1,11 +1,12 @@
 import { useMemo, useSyncExternalStore } from 'react';
+import { useStore } from '../../../store';
 import { nameInitials } from '../../drawing';
 import { guestNameOf } from '../../remote';
 import { useStudio } from '../../runtime';
 import { useSound } from '../createSound';
-import { groupsIn } from '../guests/groupRouting';
 import { type GuestGroupState, listGuestGroups } from '../guests/guestGroups';
 import { busKeyOf } from '../guests/guestRelays';
+import { groupsIn } from '../guests/guestsByGroup';
 import { guestIdOfBus } from '../model/routing';
 
 /** An admitted guest, as the mixer shows them. */
@@ -38,27 +39,26 @@ export const useGuestGroupState = (): GuestGroupState => {
 };
 
 export const useMixerGuests = (): { guests: MixerGuest[]; groups: GuestGroup[]; state: GuestGroupState } => {
-  const { groupGuests } = useSound();
+  const hearing = useStore(useSound().hearing, (all) => all);
   const stored = useGuestGroupState();
-  const channels = useStudio((studio) => studio.channels);
   const relays = useStudio((studio) => studio.relays);
   const system = useStudio((studio) => studio.system);
-  const remoteProduction = useStudio((studio) => studio.remoteProduction);
   return useMemo(() => {
     const state = groupsIn({ system }, stored);
-    const guests = groupGuests({ channels, relays, system, remoteProduction }, state).map(({ bus, group }) => {
+    const guests = hearing.guests.map(({ bus, group }) => {
       const relay = relays.find((one) => busKeyOf(one) === guestIdOfBus(bus));
-      const label = withoutAudio((relay && guestNameOf(relay)) || channels[bus]?.label || 'Guest');
+      const label = withoutAudio((relay && guestNameOf(relay)) || hearing.channels[bus]?.label || 'Guest');
       const pictureUrl = relay?.guestPictureUrl ?? '';
       return { bus, group, label, initials: initialsOf(label), pictureUrl, color: colorForName(bus) };
     });
     return { guests, groups: listGuestGroups(state), state };
-  }, [channels, relays, system, remoteProduction, stored, groupGuests]);
+  }, [hearing, relays, system, stored]);
 };
 
 /** Whether viewers hear somebody who waits at the door as soon as they are let in. */
 export const useIsHeardOnceLetIn = (relayId: string): boolean => {
   const { isHeardOnceLetIn } = useSound();
-  const groups = useGuestGroupState();
-  return useStudio((state) => isHeardOnceLetIn(relayId, state, groups));
+  // It depends on the groups, too.
+  useGuestGroupState();
+  return useStudio(() => isHeardOnceLetIn(relayId));
 };

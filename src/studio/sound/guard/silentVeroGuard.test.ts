@@ -4,8 +4,11 @@ import { emptyComposition } from '../../composition';
 import type { OnAir } from '../../program';
 import { createNotices, patch, type StudioState, tellAgainAtStart } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
+import { createChannelBook } from '../channelBook';
 import type { MasterMix } from '../graph/masterMix';
 import type { SoundInput } from '../graph/soundInputs';
+import { createHearing } from '../guests/createHearing';
+import { createGuestGroupStore } from '../guests/guestGroupStore';
 import { createSilentVeroGuard, UNHEARD, unheardMatter } from './silentVeroGuard';
 
 beforeEach(() => vi.useFakeTimers());
@@ -24,8 +27,11 @@ const studioOnAir = (sources: Record<string, Source> = {}) => {
     heard: createStore(sources),
   };
   tellAgainAtStart(store);
+  const groups = createGuestGroupStore({ getItem: () => null, setItem: () => {} } as unknown as Storage);
+  groups.move('guest:ada', 'stage');
   createSilentVeroGuard({
     store,
+    hearing: createHearing({ store, channels: createChannelBook(store), groups, userId: 'me' }).hearing,
     onAir,
     notices,
     mix: mix as unknown as MasterMix,
@@ -53,10 +59,10 @@ const studioOnAir = (sources: Record<string, Source> = {}) => {
     /** A guest is on air. The Mic is off the broadcast, so only the guest hears it. */
     talkToGuest: () => {
       const guest = { id: 'ada', sourceType: 'mobile-device', contributionId: 'ada', admissionStatus: 'approved' };
-      const voice = { gain: 75, muted: false, sends: ['master'] };
+      const voice = { gain: 75, muted: false };
       patch(store, {
         relays: [guest as StudioState['relays'][number]],
-        channels: { Mic: { ...voice, sends: ['guest:ada'] }, 'guest:ada': { ...voice, type: 'guest' } },
+        channels: { Mic: { ...voice, isOnAir: false }, 'guest:ada': { ...voice, type: 'guest' } },
       });
     },
     /** A guest's sound stops during this show. */

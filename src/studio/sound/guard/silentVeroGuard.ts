@@ -1,3 +1,4 @@
+import type { Readable } from '../../../store';
 import { isLayerOn, isLayerSeen, type MediaSource, showsPeople } from '../../composition';
 import type { OnAir } from '../../program';
 import { closedOf, type Notices, patch, type Store, type StudioState, watch, watchFields } from '../../runtime';
@@ -5,7 +6,9 @@ import { isDesktopSound, isMicLikeChannel, MASTER_CHANNEL, MEDIA_CHANNEL, type S
 import type { MasterMix } from '../graph/masterMix';
 import type { SoundInputs } from '../graph/soundInputs';
 import { hasGuest } from '../guests/guestRelays';
+import type { Hearing } from '../guests/whoHears';
 import { channelTitle } from '../mixer/mixerViewModel';
+import { isSilent } from '../model/solo';
 import { type AudioGuardSnapshot, createAudioPresenceMonitor, silenceTitle } from './audioPresence';
 import { createUnheardHint } from './unheardHint';
 import {
@@ -26,6 +29,7 @@ export const unheardMatter = ({ channel, because }: UnheardVoice): string => `${
 type Given = {
   store: Store<StudioState>;
   onAir: Pick<Store<OnAir>, 'getState' | 'subscribe'>;
+  hearing: Readable<Hearing>;
   mix: Pick<MasterMix, 'engine' | 'levels' | 'heard'>;
   inputs: Pick<SoundInputs, 'get'>;
   notices: Pick<Notices, 'keepClosed'>;
@@ -36,7 +40,7 @@ type Given = {
 const playsOnce = ({ settings }: MediaSource) => !settings?.loop && settings?.onEnd !== 'loop';
 
 /** Warns the operator when a show is silent by mistake, or when somebody speaks whom nobody hears. */
-export const createSilentVeroGuard = ({ store, onAir, mix, inputs, notices, addLog }: Given) => {
+export const createSilentVeroGuard = ({ store, onAir, hearing, mix, inputs, notices, addLog }: Given) => {
   let timer: ReturnType<typeof setInterval> | undefined;
   let renderedSeconds = -1;
   /** The DAWs that have played since somebody listens. One that was never open is not missed. */
@@ -44,15 +48,15 @@ export const createSilentVeroGuard = ({ store, onAir, mix, inputs, notices, addL
 
   /** A source that is only on Preview has no audience, and one without an input is not listed. */
   const isOnAir = (name: string) => mix.heard.getState()[name]?.isInPreview === false;
-  const whyNow = (channel: string) => whyUnheard(store.getState().channels, channel, listenersOf(store.getState()));
+  const whyNow = (channel: string) => whyUnheard(hearing.getState().channels, channel, listenersOf(store.getState()));
   const isClosed = (voice: UnheardVoice) =>
     closedOf(store.getState().closedMatters, UNHEARD).includes(unheardMatter(voice));
   const isNobodyOnAirHeard = () =>
-    showsPeople(onAir.getState().composition) && isNobodyHeard(store.getState().channels);
+    showsPeople(onAir.getState().composition) && isNobodyHeard(hearing.getState().channels);
   /** A camera is on Vero, and viewers hear no microphone of this room. */
   const isRoomOnAirUnheard = () =>
     onAir.getState().composition.cameraSources.some(isLayerSeen) &&
-    isNobodyHeard(store.getState().channels, isMicLikeChannel);
+    isNobodyHeard(hearing.getState().channels, isMicLikeChannel);
 
   /** Whether viewers should hear this channel, because somebody speaks there or because Vero shows its source. */
   const isMeantForViewers = (name: string, channel: StudioAudioChannel): boolean => {
@@ -62,7 +66,9 @@ export const createSilentVeroGuard = ({ store, onAir, mix, inputs, notices, addL
     if (channel.type === 'media-audio')
       return mediaSources.some((source) => name === `${MEDIA_CHANNEL}${source.id}` && playsOnce(source));
     if (channel.type === 'daw-audio')
-      return Object.values(store.getState().channels).every(({ type, muted }) => type !== 'daw-audio' || muted);
+      return Object.entries(store.getState().channels).every(
+        ([one, { type }]) => type !== 'daw-audio' || isSilent(store.getState().channels, one),
+      );
     return isDesktopSound(channel.type) && screenShares.some(isLayerOn);
   };
 
@@ -99,7 +105,7 @@ export const createSilentVeroGuard = ({ store, onAir, mix, inputs, notices, addL
       masterMuted,
       masterPipelineUp: mix.engine() !== undefined,
       pcmFlowing: renderedSeconds !== before,
-      channels: entries.flatMap(([name, { label = name, type, muted, gain, error }]) => {
+      channels: entries.flatMap(([name, { label = name, type, gain, error }]) => {
         if (isCutOff && type === 'guest') return [];
         const input = inputs.get(name);
         if (input && type === 'daw-audio') playedDaws.add(name);
@@ -107,7 +113,14 @@ export const createSilentVeroGuard = ({ store, onAir, mix, inputs, notices, addL
         const hasLost = error !== undefined && (type !== 'daw-audio' || playedDaws.has(name));
         const isExpected = input ? isOnAir(name) : hasLost;
         return isExpected
-          ? [{ name: channelTitle(label), muted, gainZero: gain === 0, producing: input?.isProducing() ?? false }]
+          ? [
+              {
+                name: channelTitle(label),
+                muted: isSilent(channels, name),
+                gainZero: gain === 0,
+                producing: input?.isProducing() ?? false,
+              },
+            ]
           : [];
       }),
     };
@@ -158,7 +171,8 @@ export const createSilentVeroGuard = ({ store, onAir, mix, inputs, notices, addL
 
   const stops = [
     watch(store, listenersOf, start),
-    watchFields(store, ['channels', 'closedMatters'], followMutes),
+    watchFields(store, ['closedMatters'], followMutes),
+    hearing.subscribe(followMutes),
     watch(
       onAir,
       ({ sceneId }) => sceneId,

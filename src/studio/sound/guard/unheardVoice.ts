@@ -1,22 +1,16 @@
-import { isHoldingWebinar, isInAnothersShow, type StudioState } from '../../runtime';
-import {
-  type ChannelMap,
-  isTalkingBack,
-  MASTER_CHANNEL,
-  MICROPHONE_CHANNEL,
-  mayCarryVoices,
-  type StudioAudioChannel,
-} from '../channels';
+import { isContributing, isHoldingWebinar, type StudioState } from '../../runtime';
+import { MASTER_CHANNEL, MICROPHONE_CHANNEL, mayCarryVoices, type StudioAudioChannel } from '../channels';
 import { hasGuest } from '../guests/guestRelays';
+import type { Hearing } from '../guests/whoHears';
 import { MASTER_BUS } from '../model/routing';
-import { wantedMute } from '../model/solo';
+import { isOverruled } from '../model/solo';
 import type { Show } from './audioPresence';
 
-/** What an audience hears now. A recording has one, too. */
+/** What an audience hears now. A recording has one, too, and so has the live of the operator's own phone. */
 export const showOf = (state: StudioState): Show | undefined => {
   if (state.isVero) return 'broadcast';
   if (isHoldingWebinar(state)) return 'webinar';
-  if (isInAnothersShow(state)) return 'show';
+  if (isContributing(state)) return 'show';
   return state.isRecordingLocal ? 'recording' : undefined;
 };
 
@@ -32,20 +26,24 @@ export const listenersOf = (state: StudioState): Listeners => {
 
 export type UnheardBecause = 'master-muted' | 'master-fader' | 'muted' | 'solo' | 'fader' | 'routing';
 
-/** Why the listeners do not hear a channel whose source works. */
+/**
+ * Why the listeners do not hear a channel whose source works. Undefined if nothing keeps it away, and while the operator
+ * holds "Talk": only that group hears them then.
+ */
 export const whyUnheard = (
-  channels: ChannelMap,
+  channels: Hearing['channels'],
   name: string,
   listeners: Listeners = 'audience',
 ): UnheardBecause | undefined => {
   const channel = channels[name];
   const master = channels[MASTER_CHANNEL];
-  if (!channel || isTalkingBack(name, channel)) return undefined;
+  if (!channel || channel.isForTalk) return undefined;
   if (listeners === 'audience' && master?.muted) return 'master-muted';
   if (listeners === 'audience' && master?.gain === 0) return 'master-fader';
-  if (channel.muted) return wantedMute(channel) ? 'muted' : 'solo';
+  if (channel.muted) return 'muted';
+  if (isOverruled(channels, name)) return 'solo';
   if (channel.gain === 0) return 'fader';
-  return listeners === 'audience' && channel.sends?.includes(MASTER_BUS) === false ? 'routing' : undefined;
+  return listeners === 'audience' && !channel.sends.includes(MASTER_BUS) ? 'routing' : undefined;
 };
 
 export type UnheardVoice = { channel: string; because: UnheardBecause };
@@ -56,7 +54,7 @@ const isVoice = (name: string, channel: StudioAudioChannel): boolean =>
   mayCarryVoices(name, channel) || channel.type === 'guest';
 
 /** If none of them is heard while people are in the picture, that is hardly meant. */
-export const isNobodyHeard = (channels: ChannelMap, isOneOfThem = isVoice): boolean =>
+export const isNobodyHeard = (channels: Hearing['channels'], isOneOfThem = isVoice): boolean =>
   Object.entries(channels).every(
     ([name, channel]) => !isOneOfThem(name, channel) || whyUnheard(channels, name) !== undefined,
   );

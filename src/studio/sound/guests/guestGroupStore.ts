@@ -1,6 +1,7 @@
 import { createStore, patch } from '../../../store';
+import { sharerIdOf } from '../../remote';
 import { readJson, writeJson } from '../../runtime';
-import { MASTER_BUS, ownBusOf } from '../model/routing';
+import { MASTER_BUS } from '../model/routing';
 import {
   BACKSTAGE_GROUP_ID,
   freeGroupColours,
@@ -28,7 +29,7 @@ const withoutInner = (flags: NestedFlags, inner: string): NestedFlags =>
 /** The rule of their group decides again whether viewers hear these guests. `isOn`: only where it was opened by hand. */
 const withoutBroadcast = (exceptions: NestedFlags, buses: readonly string[], isOn?: true): NestedFlags =>
   Object.entries(exceptions).reduce((all, [channel, flags]) => {
-    const isTheirs = buses.includes(ownBusOf({ id: channel, type: 'guest' }) ?? '');
+    const isTheirs = buses.includes(sharerIdOf(channel));
     return isTheirs && (!isOn || flags[MASTER_BUS]) ? setNestedFlag(all, channel, MASTER_BUS, null) : all;
   }, exceptions);
 

@@ -1,5 +1,4 @@
 import { fieldsOf, isRecord } from '../../../../bridge/reading';
-import { excludedBus, MASTER_BUS } from '../model/routing';
 
 export const STAGE_GROUP_ID = 'stage';
 export const BACKSTAGE_GROUP_ID = 'backstage';
@@ -113,36 +112,4 @@ export const normalizeGuestGroups = (value: unknown): GuestGroupState => {
     ),
     seen: Array.isArray(stored.seen) ? stored.seen.filter((bus) => typeof bus === 'string') : [],
   };
-};
-
-type GroupedChannel = { key: string; ownBus: string | null; isMicrophone: boolean; onAir: boolean };
-export type GroupedGuest = { bus: string; group: string };
-
-type Given = {
-  channels: readonly GroupedChannel[];
-  guests: readonly GroupedGuest[];
-  state: GuestGroupState;
-  talkback: string | null;
-};
-
-/** Each channel's send list. Priority: talkback, a guest's exception, a group's exception, the group's rule. */
-export const computeGroupSends = ({ channels, guests, state, talkback }: Given): Record<string, string[]> => {
-  const sendsOf = ({ key, ownBus, isMicrophone, onAir }: GroupedChannel): string[] => {
-    const speaker = guests.find(({ bus }) => bus === ownBus)?.group;
-    if (ownBus && !speaker) return guests.map(({ bus }) => excludedBus(bus));
-    const exceptions = state.exceptions[key] ?? {};
-    const talksBack = talkback !== null && isMicrophone;
-    const reaches = ({ bus, group }: GroupedGuest): boolean => {
-      if (talksBack) return group === talkback;
-      const byRule = speaker ? groupHearsVoices(state, group, speaker) : groupHearsSource(state, group, key);
-      return exceptions[bus] ?? exceptions[groupTarget(group)] ?? byRule;
-    };
-    const isMeantForAir = speaker ? (exceptions[MASTER_BUS] ?? isGroupOnAir(state, speaker)) : onAir;
-    const others = guests.filter(({ bus }) => bus !== ownBus);
-    return [
-      ...(isMeantForAir && !talksBack ? [MASTER_BUS] : []),
-      ...others.map((guest) => (reaches(guest) ? guest.bus : excludedBus(guest.bus))),
-    ];
-  };
-  return Object.fromEntries(channels.map((channel) => [channel.key, sendsOf(channel)]));
 };

@@ -1,6 +1,7 @@
 import { type GuestRelay, isAdmitted, isContributor, isGuestGone, isRtmpInput, isSharedScreen } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { type ChannelMap, guestChannelId, MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../channels';
+import { isSilent } from '../model/solo';
 import { guestAudioChannelName } from './relayChannels';
 
 export const busKeyOf = ({ contributionId, id }: GuestRelay): string => (contributionId || id).trim();
@@ -34,7 +35,7 @@ export const hasGuest = (relays: readonly GuestRelay[]): boolean =>
  * too.
  */
 export const isHostMuted = ({ channels, system }: Pick<StudioState, 'channels' | 'system'>): boolean =>
-  channels[MICROPHONE_CHANNEL]?.muted === true || (system === 'varbinar' && channels[MASTER_CHANNEL]?.muted === true);
+  isSilent(channels, MICROPHONE_CHANNEL) || (system === 'varbinar' && isSilent(channels, MASTER_CHANNEL));
 
 export const isPhoneGuestChannelMuted = (relays: readonly GuestRelay[], channels: ChannelMap, name: string) => {
   const relay = relayOfChannel(relays, name);

@@ -5,12 +5,14 @@ import { emptyComposition, type RemoteSource } from '../../composition';
 import type { GuestRecord } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
+import { createChannelBook } from '../channelBook';
 import type { ChannelMap } from '../channels';
 import { planBroadcastRoutes } from '../graph/routes';
 import type { SoundInput } from '../graph/soundInputs';
-import { followGuestGroups, isHeardOnceLetIn } from './groupRouting';
+import { createHearing } from './createHearing';
 import { createGuestGroupStore } from './guestGroupStore';
 import { reconcileGuestAudioChannels } from './relayChannels';
+import { followSeenGuests } from './seenGuests';
 
 const BUS = 'guest:ana';
 const ana = {
@@ -44,7 +46,8 @@ const openStudio = () => {
     const groups = createGuestGroupStore(storage as unknown as Storage);
     return {
       groups,
-      routing: followGuestGroups({ store, groups, onAir, userId: 'me', hasBegun, hideGuest: () => show(false) }),
+      ...createHearing({ store, channels: createChannelBook(store), groups, userId: 'me' }),
+      seen: followSeenGuests({ store, groups, onAir, hasBegun, hideGuest: () => show(false) }),
     };
   };
   let page = start(false);
@@ -60,13 +63,15 @@ const openStudio = () => {
     'GO VERO': () => patch(store, { isStartingVero: true }),
     REC: () => patch(store, { isRecordingLocal: true }),
     'REC off': () => patch(store, { isRecordingLocal: false }),
+    'live of the own phone': () =>
+      patch(store, { contributorSession: { ...store.getState().contributorSession, phase: 'vero', isOwnPhone: true } }),
     'page dies': () => {
-      page.routing.dispose();
+      page.seen.dispose();
       page = start(true);
     },
-    'to Backstage': () => page.routing.moveGuest(BUS, 'backstage'),
-    'to On stage': () => page.routing.moveGuest(BUS, 'stage'),
-    'to Panel 2': () => page.routing.moveGuest(BUS, page.groups.createGroup('Panel 2') ?? ''),
+    'to Backstage': () => page.seen.moveGuest(BUS, 'backstage'),
+    'to On stage': () => page.seen.moveGuest(BUS, 'stage'),
+    'to Panel 2': () => page.seen.moveGuest(BUS, page.groups.createGroup('Panel 2') ?? ''),
     'link On stage': () => page.groups.setLinkDefault('link', 'stage'),
     'Broadcast on': () => page.groups.setException(BUS, 'master', true),
     'Broadcast off': () => page.groups.setException(BUS, 'master', false),
@@ -103,14 +108,15 @@ const openStudio = () => {
       page.groups.move('guest:ben', 'stage');
       const channels = { 'guest:ben': { gain: 75, muted: false, type: 'guest', sourceId: 'ben' } } as ChannelMap;
       const relays = store.getState().relays.map((relay) => ({ ...relay, admissionStatus: 'pending' }) as GuestRecord);
-      return isHeardOnceLetIn(ana.id, { ...store.getState(), channels, relays }, page.groups.getState(), 'me');
+      patch(store, { channels, relays });
+      return page.isHeardOnceLetIn(ana.id);
     },
     isHeard: () => {
-      const { channels, relays } = store.getState();
+      const { relays } = store.getState();
       const inputs = new Map([[BUS, { id: BUS } as SoundInput]]);
       const { composition } = onAir.getState();
       const given = {
-        channels,
+        hearing: page.hearing.getState(),
         relays,
         inputs,
         shown: composition,
@@ -143,6 +149,8 @@ test.each([
   'webinar, room opens, attendee opens microphone',
   'another Studio leads, GO VERO, in',
   'GO VERO, in, Talk',
+  'live of the own phone, in',
+  'in, live of the own phone, out',
   'own phone, GO VERO, Talk, let go',
 ])('viewers hear Ana after: %s', async (script) => {
   const studio = openStudio();
@@ -154,6 +162,7 @@ test.each([
   'in, out, GO VERO',
   'REC, in, out, GO VERO',
   'REC, in, out, REC off, GO VERO',
+  'REC, in, out, REC off, live of the own phone',
   'GO VERO, in, to Backstage, page dies',
   'GO VERO, in, to Panel 2',
   'GO VERO, in, Broadcast off, Broadcast on, out, to Backstage',

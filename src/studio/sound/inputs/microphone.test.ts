@@ -5,6 +5,7 @@ import { createDefaultStudioState } from '../../studioState';
 import { withSystem } from '../../systems';
 import { createChannelBook } from '../channelBook';
 import { createSoundInputs } from '../graph/soundInputs';
+import { hearingOf } from '../hearing.fixture';
 import { soundAlertOf } from '../mixer/SoundAlert';
 import type { Recovery } from './bringBackDevice';
 import { createDeviceChannels } from './deviceChannels';
@@ -99,7 +100,10 @@ test.each([
   ["the system's default, if nobody has chosen,", ''],
 ])('%s that is switched on late is taken as soon as the Mic is muted', async (_who, chosen) => {
   const { store, scan, open } = await deskWithMicrophone();
-  const says = () => [soundAlertOf(store.getState(), {}), store.getState().noticeModal?.text];
+  const says = () => [
+    soundAlertOf({ state: store.getState(), hearing: hearingOf(store.getState()), heard: {} }),
+    store.getState().noticeModal?.text,
+  ];
   patch(store, { channels: { Mic: { gain: 75, muted: false } } });
   await scan('headset');
   patch(store, { chosenMicrophone: { deviceId: chosen, label: chosen } });

@@ -3,6 +3,7 @@ import { createStore } from '../../../store';
 import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { createChannelBook } from '../channelBook';
+import { isSilent } from '../model/solo';
 import { createMicrophoneReplacement } from './microphoneReplacement';
 
 type Channels = ReturnType<typeof createChannelBook>;
@@ -15,10 +16,14 @@ const deskWith = (
 ) => {
   const store = createStore<StudioState>({
     ...createDefaultStudioState(null),
-    channels: { Mic: { gain: 75, muted, error: 'Disconnected' }, Music: { gain: 75, muted: false } },
+    channels: {
+      Mic: { gain: 75, muted, error: 'Disconnected' },
+      Music: { gain: 75, muted: false },
+      Master: { gain: 75, muted: false },
+    },
   });
   const channels = createChannelBook(store);
-  const heard = () => !channels.get('Mic')?.muted;
+  const heard = () => !isSilent(store.getState().channels, 'Mic');
   const heardMeanwhile: boolean[] = [];
   const { replaceMicrophone, forgetWish } = createMicrophoneReplacement({
     channels,
@@ -33,7 +38,7 @@ const deskWith = (
 
 const fail = (channels: Channels) => channels.update('Mic', { error: 'In use.' });
 const mute = (_channels: Channels, forgetWish: () => void) => forgetWish();
-const soloMusic = (channels: Channels) => channels.update('Music', { soloed: true });
+const soloMusic = (channels: Channels) => channels.setSolo('Music');
 
 test.each([
   { name: 'opens', opens: true, says: '', isHeard: true },

@@ -1,6 +1,5 @@
 import type { ChannelBook } from '../channelBook';
 import { MICROPHONE_CHANNEL as MIC } from '../channels';
-import { wantedMute } from '../model/solo';
 
 const REFUSED = 'This microphone could not be opened. It may be in use as another source. The channel stays muted.';
 
@@ -25,7 +24,7 @@ export const createMicrophoneReplacement = ({ channels, open }: Given) => {
      */
     replaceMicrophone: async (deviceId: string): Promise<string> => {
       const before = channels.get(MIC);
-      const wasMuted = !before || wantedMute(before);
+      const wasMuted = before?.muted !== false;
       channels.update(MIC, { muted: true });
       wish = deviceId;
       const isOpen = await open(deviceId);

@@ -28,14 +28,27 @@ export const useStrip = (key: string, gain: number, controller: MixerController)
   };
 };
 
-type MuteKeyProps = { title: string; isMuted: boolean; isWide?: boolean; onChange: (isMuted: boolean) => void };
+const muteTip = (isMuted: boolean, silencedBy: string | undefined): string => {
+  if (silencedBy === undefined)
+    return isMuted ? 'Muted - off the broadcast. Click to unmute.' : 'Mute - take this channel off the broadcast';
+  const afterwards = isMuted ? 'Also muted by itself. Click to unmute it' : 'Click to mute it';
+  return `Off the broadcast until you clear the solo on “${silencedBy}”. ${afterwards} for afterwards.`;
+};
 
-export const MuteKey = ({ title, isMuted, isWide = false, onChange }: MuteKeyProps) => {
+type MuteKeyProps = {
+  title: string;
+  isMuted: boolean;
+  silencedBy?: string;
+  isWide?: boolean;
+  onChange: (isMuted: boolean) => void;
+};
+
+export const MuteKey = ({ title, isMuted, silencedBy, isWide = false, onChange }: MuteKeyProps) => {
   const word = isMuted ? 'Unmute' : 'Mute';
   return (
     <Key
       label={`${word} ${title}`}
-      title={isMuted ? 'Muted - off the broadcast. Click to unmute.' : 'Mute - take this channel off the broadcast'}
+      title={muteTip(isMuted, silencedBy)}
       className={isWide ? 'key--wide' : undefined}
       isLit={isMuted}
       aria-keyshortcuts="ArrowLeft ArrowRight"
@@ -59,7 +72,12 @@ const ChannelKeys = ({ strip: { key, title, soloed, listen, ...strip }, controll
     </button>
   ) : (
     <>
-      <MuteKey title={title} isMuted={strip.ownMute} onChange={(muted) => controller.setMuted(key, muted)} />
+      <MuteKey
+        title={title}
+        isMuted={strip.muted}
+        silencedBy={strip.silencedBy}
+        onChange={(muted) => controller.setMuted(key, muted)}
+      />
       <Key
         label={soloed ? `Clear solo on ${title}` : `Solo ${title}`}
         title={

@@ -12,12 +12,14 @@ let hintRestsUntil = 0;
 
 type Props = { monitoring: MonitoringModel; controller: MixerController };
 
+const HEARS = 'the channels whose headphones key is on, not what viewers hear';
+
 export const MonitorKey = ({ monitoring, controller }: Props) => {
   const { enabled, canEnable, error, outputLabel } = monitoring;
   return (
     <Key
       label="Monitor"
-      title={error ?? (enabled ? `Monitoring on ${outputLabel}` : 'Hear the channels whose headphones key is on')}
+      title={error ?? (enabled ? `Monitoring on ${outputLabel}. You hear ${HEARS}.` : `Hear ${HEARS}`)}
       isOn={enabled}
       isForEar
       disabled={!canEnable && !enabled}

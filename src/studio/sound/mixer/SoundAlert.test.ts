@@ -3,6 +3,7 @@ import type { RelayRecord } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import type { ChannelMap } from '../channels';
+import { hearingOf } from '../hearing.fixture';
 import { soundAlertOf } from './SoundAlert';
 
 const open = { gain: 75, muted: false };
@@ -80,5 +81,5 @@ test.each<[what: string, channels: ChannelMap, more: Partial<StudioState>, says:
   ],
 ])('when %s, the mixer says so', (_what, channels, more, says) => {
   const state = { ...createDefaultStudioState(null), relays, channels, ...more };
-  expect(soundAlertOf(state, allHear)).toBe(says);
+  expect(soundAlertOf({ state, hearing: hearingOf(state), heard: allHear })).toBe(says);
 });

@@ -1,27 +1,30 @@
 import './mixer.css';
-import { useStore } from '../../../store';
+import { useMemo } from 'react';
+import { derive, useStore } from '../../../store';
 import { isListed } from '../../capture';
 import { guestNameOf } from '../../remote';
-import { type StudioState, useStudio } from '../../runtime';
-import { type ChannelMap, isMicLikeChannel, MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../channels';
+import { type StudioState, useStudioStore } from '../../runtime';
+import { isMicLikeChannel, MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../channels';
 import { useSound } from '../createSound';
 import type { HeardChannels } from '../graph/routes';
 import { listenersOf } from '../guard/unheardVoice';
 import { busKeyOf } from '../guests/guestRelays';
+import type { Hearing } from '../guests/whoHears';
 import { otherMicrophoneUsed } from '../inputs/otherMicrophone';
-import { channelGain } from '../model/gainLaw';
 import { guestBusId } from '../model/routing';
+import { isSilent } from '../model/solo';
 import { isMicrophoneLost } from '../surfaces/MicrophoneRecovery';
-import { othersMuted, othersOn } from './othersOn';
+import { areOnlyGuestsHeard, heardDuringTalk, othersMuted, othersOn } from './othersOn';
 
 const NAMES = new Intl.ListFormat('en-GB');
-/** What there is besides the Mic, which nobody hears. */
-const besidesMic = (channels: ChannelMap) => othersOn(channels) || othersMuted(channels) || 'Nobody hears you.';
+const ONLY_GUESTS = 'Only your guests are heard.';
+
+type Situation = { state: StudioState; hearing: Hearing; heard: HeardChannels };
 
 /** The guests who hear a microphone. "Mute Vero" does not change that. The operator's own phone does not count. */
-const guestsInEarshot = ({ channels, relays }: StudioState, heard: HeardChannels): string[] => {
+const guestsInEarshot = ({ state: { channels, relays }, heard }: Situation): string[] => {
   const buses = Object.entries(channels).flatMap(([name, channel]) =>
-    isMicLikeChannel(name, channel) && channelGain(channel) > 0 ? (heard[name]?.sends ?? []) : [],
+    isMicLikeChannel(name, channel) && !isSilent(channels, name) && channel.gain > 0 ? (heard[name]?.sends ?? []) : [],
   );
   return relays
     .filter((relay) => !relay.ownerDevice && buses.includes(guestBusId(busKeyOf(relay))))
@@ -29,26 +32,36 @@ const guestsInEarshot = ({ channels, relays }: StudioState, heard: HeardChannels
 };
 
 /** The first thing that keeps somebody from hearing or being heard as they expect. */
-export const soundAlertOf = (state: StudioState, heard: HeardChannels): string | undefined => {
+export const soundAlertOf = (situation: Situation): string | undefined => {
+  const { state, hearing } = situation;
   const { channels, microphones, selectedMicrophoneId, outputMonitoring } = state;
+  const hasAudience = listenersOf(state) === 'audience';
+  const onlyGuests = hasAudience && areOnlyGuestsHeard(hearing.channels, state.relays) ? ONLY_GUESTS : undefined;
+  /** What there is besides the Mic, which nobody hears. */
+  const besidesMic = () =>
+    othersOn(hearing.channels) || onlyGuests || othersMuted(hearing.channels) || 'Nobody hears you.';
   const mic = channels[MICROPHONE_CHANNEL];
   // First, because people speak freely now. A desk may carry their voices while the Mic has no device.
-  const guests = channels[MASTER_CHANNEL]?.muted ? guestsInEarshot(state, heard) : [];
+  const guests = channels[MASTER_CHANNEL]?.muted ? guestsInEarshot(situation) : [];
   if (guests.length > 0)
     return `Vero is muted. ${NAMES.format(guests)} still ${guests.length === 1 ? 'hears' : 'hear'} the room.`;
   if (isMicrophoneLost(mic))
-    return isListed(microphones, selectedMicrophoneId)
-      ? mic?.error
-      : `No microphone is connected. ${besidesMic(channels)}`;
-  if (mic?.muted && listenersOf(state) === 'audience') return `Your microphone is muted. ${besidesMic(channels)}`;
-  return otherMicrophoneUsed(state) ?? outputMonitoring.message;
+    return isListed(microphones, selectedMicrophoneId) ? mic?.error : `No microphone is connected. ${besidesMic()}`;
+  const duringTalk = hasAudience && heardDuringTalk(hearing.channels);
+  if (duringTalk) return duringTalk;
+  if (mic?.muted && hasAudience) return `Your microphone is muted. ${besidesMic()}`;
+  return onlyGuests ?? otherMicrophoneUsed(state) ?? outputMonitoring.message;
 };
 
 /** Stays in the page while it is empty: only then do screen readers read a new text out. */
 export const SoundAlert = () => {
-  const { heard, processing } = useSound();
-  const heardNow = useStore(heard, (all) => all);
-  const alert = useStudio((state) => soundAlertOf(state, heardNow));
+  const { hearing, heard, processing } = useSound();
+  const store = useStudioStore();
+  const alerts = useMemo(() => {
+    const situation = () => ({ state: store.getState(), hearing: hearing.getState(), heard: heard.getState() });
+    return derive([store, hearing, heard], situation, soundAlertOf);
+  }, [store, hearing, heard]);
+  const alert = useStore(alerts, (text) => text);
   const isMusicMode = useStore(processing, ({ musicMode }) => musicMode);
   const text = alert ?? (isMusicMode ? 'Music Mode is on.' : undefined);
   return (

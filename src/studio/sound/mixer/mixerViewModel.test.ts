@@ -1,27 +1,25 @@
 import { expect, test } from 'vitest';
 import type { ProductionRecord } from '../../../../bridge/guests/production';
 import type { RelayRecord } from '../../remote';
-import { channelsWithoutSolo, settleSolo } from '../model/solo';
+import { normalizeGuestGroups } from '../guests/guestGroups';
+import { hearingOf } from '../hearing.fixture';
 import { buildMixerViewModel, formatDb } from './mixerViewModel';
 import { formatVolumeDb } from './SourceVolumeControl';
 
-const own = { system: 'studio', remoteProduction: null } as const;
-
 test('strips have their order and titles, and only inputs that the operator added can be removed', () => {
   const channel = (type: string) => ({ gain: 75, muted: false, type, removable: true });
-  const { inputs } = buildMixerViewModel({
-    ...own,
-    relays: [],
-    channels: {
-      Master: channel('master'),
-      'Loopback (3/4)': channel('audio-interface'),
-      'News - Google Chrome Audio': channel('guest'),
-      'guest:ada': { ...channel('guest'), label: 'Ada' },
-      'guest:bo': { ...channel('guest'), label: 'Bo', sends: ['guest:ada'] },
-      'System Audio': channel('screen-audio'),
-      Mic: channel('microphone'),
-    },
-  });
+  const channels = {
+    Master: channel('master'),
+    'Loopback (3/4)': channel('audio-interface'),
+    'News - Google Chrome Audio': channel('guest'),
+    'guest:ada': { ...channel('guest'), label: 'Ada' },
+    'guest:bo': { ...channel('guest'), label: 'Bo' },
+    'System Audio': channel('screen-audio'),
+    Mic: channel('microphone'),
+  };
+  const assigned = { 'guest:ada': 'stage', 'guest:bo': 'stage' };
+  const groups = normalizeGuestGroups({ assigned, exceptions: { 'guest:bo': { master: false } } });
+  const { inputs } = buildMixerViewModel({ relays: [], hearing: hearingOf({ channels, groups }) });
   expect(inputs.map((strip) => [strip.title, strip.canRemove, strip.listen, strip.outputLabel])).toEqual([
     ['Mic', false, false, 'Master +2'],
     ['Screen Share', false, false, 'Master +2'],
@@ -37,34 +35,27 @@ test('strips have their order and titles, and only inputs that the operator adde
 
 test('the mixer says who hears a source now, and shows its own mute during a solo', () => {
   const film = { gain: 75, muted: false, type: 'media-audio' };
-  const channels = settleSolo({
-    Film: film,
-    Screen: { ...film, type: 'system-audio' },
-    Mic: { ...film, soloed: true },
-  });
+  const channels = { Film: film, Screen: { ...film, type: 'system-audio' }, Mic: film, Master: film };
   const relays = [{ id: 'ada', contributionId: 'ada', sourceType: 'mobile-device', admissionStatus: 'approved' }];
   const heard = {
     Film: { sends: [], isHeldBack: true, isInPreview: true },
     Screen: { sends: ['master'], isHeldBack: false, isInPreview: false },
   };
-  const stripsOf = (now: typeof channels) =>
-    buildMixerViewModel({ ...own, channels: now, relays: relays as RelayRecord[] }, heard).inputs;
-  const facts = stripsOf(channelsWithoutSolo(channels)).map((strip) => [
-    strip.title,
-    strip.offBecause,
-    strip.isKeptFromGuests,
-    strip.canSolo,
-  ]);
+  const stripsOf = (solo?: string) => {
+    const given = { channels: { ...channels, Master: { ...film, solo } }, relays: relays as RelayRecord[] };
+    return buildMixerViewModel({ ...given, hearing: hearingOf(given) }, heard).inputs;
+  };
+  const facts = stripsOf().map((strip) => [strip.title, strip.offBecause, strip.isKeptFromGuests, strip.canSolo]);
   // The Mic has no source here.
   expect(facts).toEqual([
     ['Mic', undefined, false, false],
     ['Film', 'Not on Vero', false, false],
     ['Screen', undefined, true, true],
   ]);
-  expect(stripsOf(channels).map(({ muted, ownMute }) => [muted, ownMute])).toEqual([
-    [false, false],
-    [true, false],
-    [true, false],
+  expect(stripsOf('Mic').map(({ muted, silencedBy, offBecause }) => [muted, silencedBy, offBecause])).toEqual([
+    [false, undefined, undefined],
+    [false, 'Mic', 'Off air'],
+    [false, 'Mic', 'Off air'],
   ]);
 });
 
@@ -80,12 +71,10 @@ test('the mixer lists nobody of a webinar that another Studio holds', () => {
       webinarRole: 'speaker',
     },
   ] as RelayRecord[];
-  const { inputs, buses } = buildMixerViewModel({
-    system: 'studio',
-    remoteProduction: { id: 'p', webinar: { enabled: true, state: 'open' } } as ProductionRecord,
-    channels: { 'guest:ada': guest('Ada'), 'guest:bo': guest('Bo') },
-    relays,
-  });
+  const remoteProduction = { id: 'p', webinar: { enabled: true, state: 'open' } } as ProductionRecord;
+  const channels = { 'guest:ada': guest('Ada'), 'guest:bo': guest('Bo') };
+  const hearing = hearingOf({ channels, relays, remoteProduction });
+  const { inputs, buses } = buildMixerViewModel({ relays, hearing });
   expect([inputs.map(({ title }) => title), buses.map(({ label }) => label)]).toEqual([['Ada'], ['Master', 'Ada']]);
 });
 

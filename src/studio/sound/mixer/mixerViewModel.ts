@@ -1,29 +1,20 @@
-import { guestNameOf, partOf } from '../../remote';
+import { guestNameOf } from '../../remote';
 import type { StudioState } from '../../runtime';
 import {
   COMPUTER_SOUND_CHANNEL,
   isBrowserTabAudioLabel,
   MASTER_CHANNEL,
   MICROPHONE_CHANNEL,
-  type StudioAudioChannel,
   SYSTEM_AUDIO_CHANNEL,
   typeOfChannel,
   UNITY_FADER,
 } from '../channels';
 import { type HeardChannels, reachesViewers } from '../graph/routes';
-import { isPhoneGuestChannelMuted, relayOfChannel } from '../guests/guestRelays';
-import { activeGuestKeys } from '../guests/relayChannels';
+import { isPhoneGuestChannelMuted } from '../guests/guestRelays';
+import type { Hearing, RoutedChannel } from '../guests/whoHears';
 import { clampFader, faderToDb } from '../model/gainLaw';
-import { routedChannels } from '../model/routedChannels';
-import {
-  canListenToType,
-  computeAudioRouting,
-  guestIdOfBus,
-  isChannelListening,
-  MASTER_BUS,
-  ownBusOf,
-} from '../model/routing';
-import { wantedMute } from '../model/solo';
+import { canListenToType, guestIdOfBus, isChannelListening, MASTER_BUS } from '../model/routing';
+import { isOverruled, soloedChannelOf } from '../model/solo';
 
 const GO_WITH_THEIR_SOURCE = ['guest', 'screen-audio', 'media-audio'];
 
@@ -55,7 +46,8 @@ const outputLabelOf = (sends: readonly string[], buses: readonly MixerBus[]): st
   return buses.length > 1 ? `${first.label} only` : first.label;
 };
 
-const mixerStripModel = (key: string, channel: StudioAudioChannel) => {
+const mixerStripModel = (key: string, channels: Hearing['channels'], channel: RoutedChannel) => {
+  const soloed = soloedChannelOf(channels);
   const type = typeOfChannel(key, channel);
   const connected = channel.connected !== false;
   return {
@@ -63,9 +55,9 @@ const mixerStripModel = (key: string, channel: StudioAudioChannel) => {
     title: channelTitle(channel.label || key),
     gain: clampFader(channel.gain),
     muted: channel.muted,
-    /** The mute that applies when no solo is on. */
-    ownMute: wantedMute(channel),
-    soloed: channel.soloed ?? false,
+    soloed: soloed === key,
+    /** The soloed channel, because of which nobody hears this one. */
+    silencedBy: isOverruled(channels, key) ? channelTitle(channels[soloed ?? '']?.label || (soloed ?? '')) : undefined,
     connected,
     error: channel.error,
     listen: isChannelListening(type, channel.listen),
@@ -77,32 +69,26 @@ const mixerStripModel = (key: string, channel: StudioAudioChannel) => {
 
 /** Why the audience does not hear a channel, whatever its fader says. */
 const offBecause = (
-  { canEnable, muted }: ReturnType<typeof mixerStripModel>,
+  { canEnable, muted, silencedBy }: ReturnType<typeof mixerStripModel>,
   sends: readonly string[],
   isInPreview: boolean,
 ) => {
   if (canEnable) return 'Offline';
-  if (muted || !sends.includes(MASTER_BUS)) return 'Off air';
+  if (muted || silencedBy !== undefined || !sends.includes(MASTER_BUS)) return 'Off air';
   return isInPreview ? 'Not on Vero' : undefined;
 };
 
 /** Everything that a mixer shows except the levels, which never go through React. */
 export const buildMixerViewModel = (
-  state: Pick<StudioState, 'channels' | 'relays' | 'system' | 'remoteProduction'>,
+  { relays, hearing: { channels, guests } }: Pick<StudioState, 'relays'> & { hearing: Hearing },
   heard: HeardChannels = {},
 ) => {
-  const { channels } = state;
-  const elsewhere = state.relays.filter((relay) => partOf(relay, state) === 'elsewhere');
-  const relays = state.relays.filter((relay) => !elsewhere.includes(relay));
   const shown = Object.entries(channels)
-    .filter(([name]) => name !== MASTER_CHANNEL && !isBrowserTabAudioLabel(name) && !relayOfChannel(elsewhere, name))
+    .filter(([name]) => name !== MASTER_CHANNEL && !isBrowserTabAudioLabel(name))
     .sort(([a], [b]) => compareChannelNames(a, b));
-  const routed = routedChannels(Object.fromEntries(shown), relays);
-  const plan = computeAudioRouting(routed, activeGuestKeys(relays));
   const strips = shown.map(([key, channel]) => {
-    const own = routed.find(({ id }) => id === key);
-    const strip = mixerStripModel(key, channel);
-    const wanted = plan.sends[key] ?? [];
+    const strip = mixerStripModel(key, channels, channel);
+    const { sends: wanted, ownBus } = channel;
     const now = heard[key];
     const isInPreview = now?.isInPreview === true;
     const sends = now && !now.isHeldBack ? now.sends : wanted;
@@ -111,20 +97,23 @@ export const buildMixerViewModel = (
       sends,
       isInPreview,
       /** Otherwise a solo would leave viewers in silence. */
-      canSolo: reachesViewers(now) && !strip.ownMute,
-      ownBus: own ? ownBusOf(own) : null,
+      canSolo: reachesViewers(now) && !strip.muted,
+      ownBus,
       /** The operator's own phone is in the show, and would send the sound back to this computer. */
       isKeptFromGuests: wanted.some((bus) => !sends.includes(bus)),
       offBecause: offBecause(strip, sends, isInPreview),
     };
   });
 
-  const buses = Object.keys(plan.members).map((id): MixerBus => {
-    if (id === MASTER_BUS) return { id, label: 'Master' };
-    const relay = relays.find(({ contributionId }) => contributionId === guestIdOfBus(id));
+  const labelOf = (bus: string): string => {
+    const relay = relays.find(({ contributionId }) => contributionId === guestIdOfBus(bus));
     const named = relay && (guestNameOf(relay) || 'Guest');
-    return { id, label: strips.find(({ ownBus }) => ownBus === id)?.title ?? named ?? id };
-  });
+    return strips.find(({ ownBus }) => ownBus === bus)?.title ?? named ?? bus;
+  };
+  const buses: MixerBus[] = [
+    { id: MASTER_BUS, label: 'Master' },
+    ...guests.map(({ bus }) => ({ id: bus, label: labelOf(bus) })),
+  ];
 
   const { gain = UNITY_FADER, muted = false } = channels[MASTER_CHANNEL] ?? {};
   return {

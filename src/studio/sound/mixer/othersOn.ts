@@ -1,24 +1,55 @@
-import { type ChannelMap, MICROPHONE_CHANNEL, mayCarryVoices } from '../channels';
+import type { GuestRelay } from '../../remote';
+import { MICROPHONE_CHANNEL, mayCarryVoices } from '../channels';
 import { type UnheardBecause, whyUnheard } from '../guard/unheardVoice';
+import { isHeardUnseen, isPhoneGuestChannelMuted, relayOfChannel } from '../guests/guestRelays';
+import { type Hearing, isTalkMicrophone, type RoutedChannel } from '../guests/whoHears';
+import { soloedChannelOf } from '../model/solo';
 import { channelTitle } from './mixerViewModel';
+
+type Channels = Hearing['channels'];
 
 const NAMES = new Intl.ListFormat('en-GB');
 
-/** Names the connected inputs and DAW tracks besides the Mic that are heard, or are unheard for this reason. */
-const others = (channels: ChannelMap, because: UnheardBecause | undefined, are: string): string => {
-  const found = Object.entries(channels).filter(
+/** The working inputs of the room that are heard, or are unheard for this reason. */
+const roomInputs = (channels: Channels, because?: UnheardBecause): [name: string, channel: RoutedChannel][] =>
+  Object.entries(channels).filter(
     ([name, channel]) =>
-      name !== MICROPHONE_CHANNEL &&
       mayCarryVoices(name, channel) &&
       channel.connected !== false &&
+      !channel.error &&
       whyUnheard(channels, name) === because,
   );
-  const names = found.map(([name, { label = name }]) => `“${channelTitle(label)}”`);
+
+const sentence = (inputs: ReturnType<typeof roomInputs>, are: string): string => {
+  const names = inputs.map(([name, { label = name }]) => `“${channelTitle(label)}”`);
   return names.length > 0 ? `${NAMES.format(names)} ${names.length === 1 ? 'is' : 'are'} ${are}.` : '';
 };
+const besidesMic = ([name]: [name: string, channel: RoutedChannel]): boolean => name !== MICROPHONE_CHANNEL;
 
 /** "“USB Desk” is on." A desk or a DAW may carry the whole show, and the Mic is then muted on purpose. */
-export const othersOn = (channels: ChannelMap): string => others(channels, undefined, 'on');
+export const othersOn = (channels: Channels): string => sentence(roomInputs(channels).filter(besidesMic), 'on');
 
 /** "“USB Desk” is muted." It is so at each start, and whoever opens only the Mic would send out the wrong sound. */
-export const othersMuted = (channels: ChannelMap): string => others(channels, 'muted', 'muted');
+export const othersMuted = (channels: Channels): string =>
+  sentence(roomInputs(channels, 'muted').filter(besidesMic), 'muted');
+
+/** "“Voice” is still heard." It may pick up what the operator says to a group while "Talk" is held. */
+export const heardBesideTalk = (channels: Channels): string =>
+  sentence(
+    roomInputs(channels).filter(([name, channel]) => !isTalkMicrophone(name, channel)),
+    'still heard',
+  );
+
+export const heardDuringTalk = (channels: Channels): string =>
+  Object.values(channels).some(({ isForTalk }) => isForTalk) ? heardBesideTalk(channels) : '';
+
+/** Whether guests are heard, but nobody in the room, as in a break. A solo has a notice of its own. */
+export const areOnlyGuestsHeard = (channels: Channels, relays: readonly GuestRelay[]): boolean => {
+  const speaks = (name: string): boolean => {
+    const relay = relayOfChannel(relays, name);
+    const isThere = relay !== undefined && isHeardUnseen(relay) && !isPhoneGuestChannelMuted(relays, channels, name);
+    return isThere && whyUnheard(channels, name) === undefined;
+  };
+  const isClosed = soloedChannelOf(channels) === undefined && roomInputs(channels).length === 0;
+  return isClosed && Object.keys(channels).some(speaks);
+};

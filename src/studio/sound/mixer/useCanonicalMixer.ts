@@ -11,7 +11,7 @@ const createMixerController = ({ actions, levels }: Sound) => ({
   slideGain: actions.slideFader,
   setGain: (key: string, gain: number) => actions.updateChannel(key, { gain }),
   setMuted: (key: string, muted: boolean) => actions.updateChannel(key, { muted }),
-  setSoloed: (key: string, soloed: boolean) => actions.updateChannel(key, { soloed }),
+  setSoloed: actions.setSoloed,
   setListen: (key: string, listen: boolean) => actions.updateChannel(key, { listen }),
   enableDesktop: actions.startSystemAudio,
   setMonitoring: actions.setMonitoringEnabled,
@@ -35,14 +35,10 @@ export const useMonitoring = () =>
   });
 
 export const useCanonicalMixer = () => {
-  const channels = useStudio((state) => state.channels);
+  const sound = useSound();
   const relays = useStudio((state) => state.relays);
-  const system = useStudio((state) => state.system);
-  const remoteProduction = useStudio((state) => state.remoteProduction);
-  const heard = useStore(useSound().heard, (all) => all);
-  const model = useMemo(
-    () => buildMixerViewModel({ channels, relays, system, remoteProduction }, heard),
-    [channels, relays, system, remoteProduction, heard],
-  );
+  const hearing = useStore(sound.hearing, (all) => all);
+  const heard = useStore(sound.heard, (all) => all);
+  const model = useMemo(() => buildMixerViewModel({ relays, hearing }, heard), [relays, hearing, heard]);
   return { model, monitoring: useMonitoring(), controller: useMixerController() };
 };

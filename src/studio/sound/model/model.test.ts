@@ -3,8 +3,8 @@ import { type ChannelMap, guestChannelId, isBrowserTabAudioLabel } from '../chan
 import { passesDebugMode, resolveAudioDebugMode } from './debugMode';
 import { dbToFader, faderToDb, faderToGain } from './gainLaw';
 import { createMeterState, stepMeterBallistics } from './meterBallistics';
-import { computeAudioRouting, type RoutedChannel, toggleChannelSend } from './routing';
-import { channelsWithoutSolo, settleSolo, withChannelFields } from './solo';
+import { restoreChannels } from './restoreChannels';
+import { isSilent, withChannelFields, withSoloOver } from './solo';
 import { loadChannelsWithDefaults } from './storedChannels';
 
 test.each([
@@ -25,11 +25,11 @@ test.each([10, 62.5, 75, 90])('typed decibels move a fader to the matching posit
   expect(dbToFader(faderToDb(fader))).toBeCloseTo(fader);
 });
 
-test('a start keeps Mic, Master, a waiting DAW and added inputs, which are muted, ends a solo, and keeps an old Master as loud as it was', () => {
+test('a start keeps Mic, Master, a waiting DAW and added inputs, which are muted, and keeps an old Master as loud as it was', () => {
   const daw = { gain: 60, muted: false, type: 'daw-audio', dawHint: {} };
   const guitar = { gain: 60, muted: false, type: 'manual-external', sourceId: 'line', connected: true };
   const loaded = loadChannelsWithDefaults({
-    Mic: { gain: 50, muted: true, soloed: true },
+    Mic: { gain: 50, muted: true },
     Master: { gain: 61, muted: false },
     'Game Audio': { gain: 65, muted: false },
     Reaper: daw,
@@ -56,77 +56,23 @@ test.each([
   ['OBS Audio', false],
 ])('"%s" is named after a web page: %s', (label, is) => expect(isBrowserTabAudioLabel(label)).toBe(is));
 
-describe('routing', () => {
-  const guests: RoutedChannel[] = [
-    { id: 'Ada Audio', type: 'guest', sourceId: 'ada', sends: ['master', 'guest:ada'] },
-    { id: 'guest:bo', type: 'guest' },
-  ];
-  const all = ['master', 'guest:ada', 'guest:bo'];
-
-  test.each<[string, Partial<RoutedChannel>, boolean, string[]]>([
-    ['without a list it feeds every bus', {}, false, all],
-    ['guests hear it unless they are excluded', { sends: ['master', '!guest:ada'] }, false, ['master', 'guest:bo']],
-    ['the audience only when it is listed', { sends: ['nowhere'] }, false, ['guest:ada', 'guest:bo']],
-    ["the computer's sound never returns to the operator's own phone", { type: 'system-audio' }, true, ['master']],
-    ['that of one window may', { type: 'screen-audio', audioScope: 'source' }, true, all],
-  ])('%s', (_name, channel, hostWatchingHere, sends) => {
-    const plan = computeAudioRouting([...guests, { id: 'x', type: 'microphone', ...channel }], [], {
-      hostWatchingHere,
-    });
-    expect(plan.sends.x).toEqual(sends);
-  });
-
-  test('a guest never hears themselves, whatever their list says', () => {
-    expect(computeAudioRouting(guests).members).toMatchObject({ 'guest:ada': ['guest:bo'], 'guest:bo': ['Ada Audio'] });
-  });
-
-  test('a send that is switched off stays off, and the others stay on', () => {
-    const mic = { id: 'Mic', type: 'microphone' };
-    const sends = toggleChannelSend(mic, 'guest:ada', false, guests);
-    expect(computeAudioRouting([...guests, { ...mic, sends }]).sends.Mic).toEqual(['master', 'guest:bo']);
-  });
+test.each([
+  ['all hear it', { sends: ['master', 'guest:ada'] }, undefined],
+  ['its "Broadcast" key is off', { sends: ['guest:ada'] }, false],
+  ['the page died during "Talk"', { sends: ['guest:ada'], onAirWithoutTalkback: true }, undefined],
+  ['the page died during "Talk", and the key was off', { sends: [], onAirWithoutTalkback: false }, false],
+])('a channel of an older Studio, where %s, keeps the key of the operator', (_when, saved, isOnAir) => {
+  const { Mic } = restoreChannels({ Mic: { gain: 75, muted: false, ...saved } });
+  expect(Mic).toEqual({ gain: 75, muted: true, monitoring: true, mono: true, ...(isOnAir === false && { isOnAir }) });
 });
 
-describe('solo', () => {
-  const start: ChannelMap = {
-    Mic: { gain: 75, muted: true },
-    Band: { gain: 75, muted: false },
-    Film: { gain: 75, muted: false },
-    Master: { gain: 75, muted: false },
-  };
-  const steps = {
-    solo: { soloed: true },
-    clear: { soloed: false },
-    mute: { muted: true },
-    unmute: { muted: false },
-  };
-  const play = (channels: ChannelMap, step: string): ChannelMap => {
-    const [verb = '', name = ''] = step.split(' ');
-    const { [name]: _gone, ...others } = channels;
-    if (verb === 'save') return channelsWithoutSolo(channels);
-    if (verb === 'remove') return settleSolo(others);
-    if (verb === 'add') return settleSolo({ ...others, [name]: { gain: 75, muted: false } });
-    return withChannelFields(channels, name, steps[verb as keyof typeof steps]);
-  };
-
-  test.each([
-    ['solo Mic', 'Master'],
-    ['solo Band, solo Mic, unmute Mic', 'Mic Master'],
-    ['solo Band, solo Film', 'Film Master'],
-    ['solo Mic, clear Mic', 'Band Film Master'],
-    ['solo Band, unmute Mic', 'Band Master'],
-    ['solo Band, unmute Mic, mute Film, clear Band', 'Mic Band Master'],
-    ['solo Band, mute Band', 'Master'],
-    ['solo Band, solo Mic, clear Mic', 'Band Film Master'],
-    ['solo Band, remove Band', 'Film Master'],
-    ['solo Band, add Guest', 'Band Master'],
-    ['solo Band, add Guest, clear Band', 'Band Film Master Guest'],
-    ['solo Band, mute Film, save', 'Band Master'],
-    ['solo Mic, save', 'Band Film Master'],
-  ])('after "%s" these are open: %s', (script, open) => {
-    const channels = script.split(', ').reduce(play, start);
-    expect(Object.keys(channels).filter((name) => !channels[name]?.muted)).toEqual(open.split(' '));
-  });
+test('a solo changes no mute, until it ends by itself', () => {
+  const open = { gain: 75, muted: false };
+  const start: ChannelMap = { Mic: open, Band: open, Film: open, Master: { ...open, solo: 'Band' } };
+  const during = withChannelFields(start, 'Film', { muted: true });
+  const silentIn = (channels: ChannelMap) => Object.keys(channels).filter((name) => isSilent(channels, name));
+  const cleared = withChannelFields(during, 'Master', { solo: undefined });
+  expect([during, cleared, withSoloOver(during)].map(silentIn)).toEqual([['Mic', 'Film'], ['Film'], ['Mic', 'Film']]);
 });
 
 describe('meters', () => {

@@ -1,7 +1,8 @@
 import { fieldsOf, isRecord } from '../../../../bridge/reading';
 import type { UnknownRecord } from '../../composition';
-import { membersLike, type StudioState, textsOf } from '../../runtime';
+import { membersLike, type StudioState } from '../../runtime';
 import { defaultChannels, MICROPHONE_CHANNEL, type StudioAudioChannel, UNITY_FADER } from '../channels';
+import { MASTER_BUS } from './routing';
 import { loadChannelsWithDefaults, restingChannelsOf, withoutForgottenGuests } from './storedChannels';
 
 const CHANNEL = {
@@ -9,7 +10,6 @@ const CHANNEL = {
   muted: true,
   monitoring: true,
   mono: true,
-  soloed: true,
   closedBySolo: true,
   listen: true,
   type: '',
@@ -23,10 +23,16 @@ const CHANNEL = {
   taper: 0,
   dawHint: {},
   error: '',
-  onAirWithoutTalkback: true,
+  isOnAir: true,
 };
 
 type Channels = StudioState['channels'];
+
+/** Until version 2.1, a channel listed all who heard it. A page that died during "Talk" had kept the operator's key beside that. */
+const withOwnChoice = ({ sends, onAirWithoutTalkback, ...channel }: UnknownRecord): UnknownRecord => {
+  const isOnAir = onAirWithoutTalkback ?? (Array.isArray(sends) ? sends.includes(MASTER_BUS) : undefined);
+  return isOnAir === false ? { isOnAir, ...channel } : channel;
+};
 
 const readChannels = (saved: unknown): Channels => {
   const known = Object.entries(fieldsOf(saved)).filter(([, channel]) => isRecord(channel)) as [string, UnknownRecord][];
@@ -34,9 +40,8 @@ const readChannels = (saved: unknown): Channels => {
   for (const [name, channel] of known) {
     // Only the saved record may say with which fader law it was set.
     const { taper: _taper, ...usual } = defaultChannels[name] ?? { gain: UNITY_FADER, muted: false };
-    const { sends, ...members } = channel;
-    const restored = { ...usual, muted: false, ...membersLike(CHANNEL, members) } as StudioAudioChannel;
-    channels[name] = { ...restored, ...(Array.isArray(sends) && { sends: textsOf(sends) }) };
+    const members = membersLike(CHANNEL, withOwnChoice(channel));
+    channels[name] = { ...usual, muted: false, ...members } as StudioAudioChannel;
   }
   return channels;
 };

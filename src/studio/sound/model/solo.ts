@@ -1,71 +1,15 @@
 import { type ChannelMap, MASTER_CHANNEL, mayCarryVoices, type StudioAudioChannel } from '../channels';
 
-const isInput = (name: string): boolean => name !== MASTER_CHANNEL;
+/** Also the name of a channel that has just gone: the others stay silent until the solo is over. */
+export const soloedChannelOf = (channels: ChannelMap): string | undefined => channels[MASTER_CHANNEL]?.solo;
 
-/** The mute that the operator has set, whatever a solo does to the channel meanwhile. */
-export const wantedMute = ({
-  muted,
-  mutedWithoutSolo = muted,
-}: Pick<StudioAudioChannel, 'muted' | 'mutedWithoutSolo'>) => mutedWithoutSolo;
+/** Whether another channel is soloed. */
+export const isOverruled = (channels: ChannelMap, name: string): boolean =>
+  name !== MASTER_CHANNEL && (soloedChannelOf(channels) ?? name) !== name;
 
-/**
- * Changes the inputs, but keeps every unchanged entry, and the map itself if nothing changes. So only changed channels
- * are drawn again.
- */
-const withInputs = (
-  channels: ChannelMap,
-  change: (name: string, channel: StudioAudioChannel) => StudioAudioChannel,
-): ChannelMap => {
-  const changed = Object.entries(channels).flatMap(([name, channel]) => {
-    const next = isInput(name) ? change(name, channel) : channel;
-    return next === channel ? [] : [[name, next] as const];
-  });
-  return changed.length === 0 ? channels : { ...channels, ...Object.fromEntries(changed) };
-};
-
-const withoutSolo = (channel: StudioAudioChannel): StudioAudioChannel => {
-  if (!channel.soloed && channel.mutedWithoutSolo === undefined) return channel;
-  const { soloed: _solo, mutedWithoutSolo: _wanted, ...rest } = channel;
-  return { ...rest, muted: wantedMute(channel) };
-};
-
-/** The channels after the operator has ended the solo. */
-export const channelsWithoutSolo = (channels: ChannelMap): ChannelMap =>
-  withInputs(channels, (_name, channel) => withoutSolo(channel));
-
-/**
- * The channels after a solo that ended by itself, and as they are saved. Nobody has pressed a key, so the microphones
- * and DAW tracks that it had silenced stay muted.
- */
-export const withSoloOver = (channels: ChannelMap): ChannelMap =>
-  withInputs(channels, (name, channel) => {
-    const wasSilenced = channel.muted && channel.mutedWithoutSolo === false;
-    return mayCarryVoices(name, channel) && wasSilenced
-      ? { ...withoutSolo(channel), muted: true, closedBySolo: true }
-      : withoutSolo(channel);
-  });
-
-/** The channels that a solo has left muted, until each is unmuted. */
-export const listClosedBySolo = (channels: ChannelMap): string[] =>
-  Object.entries(channels).flatMap(([name, channel]) => (channel.closedBySolo && wantedMute(channel) ? name : []));
-
-export const soloedChannelOf = (channels: ChannelMap): string | undefined =>
-  Object.keys(channels).find((name) => isInput(name) && channels[name]?.soloed);
-
-/**
- * Applies a solo after channels were added, removed or changed. The soloed channel keeps its own mute: a solo silences
- * the others, and never puts anybody on air.
- */
-export const settleSolo = (channels: ChannelMap): ChannelMap => {
-  const soloed = soloedChannelOf(channels);
-  if (soloed === undefined) return withSoloOver(channels);
-  return withInputs(channels, (name, channel) => {
-    const isOverruled = channel.mutedWithoutSolo !== undefined;
-    if (name === soloed) return isOverruled ? { ...withoutSolo(channel), soloed: true } : channel;
-    if (isOverruled && channel.muted && !channel.soloed) return channel;
-    return { ...withoutSolo(channel), muted: true, mutedWithoutSolo: wantedMute(channel) };
-  });
-};
+/** Whether nobody hears a channel, because of its own mute or a solo. */
+export const isSilent = (channels: ChannelMap, name: string): boolean =>
+  channels[name]?.muted !== false || isOverruled(channels, name);
 
 export const withChannelFields = (
   channels: ChannelMap,
@@ -74,14 +18,22 @@ export const withChannelFields = (
 ): ChannelMap => {
   const channel = channels[name];
   if (!channel) return channels;
-  const isOverruled = fields.muted !== undefined && channel.mutedWithoutSolo !== undefined;
-  const changed = {
-    ...channel,
-    ...fields,
-    ...(isOverruled && { mutedWithoutSolo: fields.muted }),
-    ...(fields.muted === false && { closedBySolo: undefined }),
-  };
-  // A press on the key ends the solo, and so does a new one.
-  const others = fields.soloed !== undefined && isInput(name) ? channelsWithoutSolo(channels) : channels;
-  return settleSolo({ ...others, [name]: changed });
+  return { ...channels, [name]: { ...channel, ...fields, ...(fields.muted === false && { closedBySolo: undefined }) } };
 };
+
+/**
+ * The channels after a solo that ended by itself, and as they are saved. Nobody has pressed a key, so the microphones
+ * and DAW tracks that it had silenced stay muted.
+ */
+export const withSoloOver = (channels: ChannelMap): ChannelMap => {
+  if (soloedChannelOf(channels) === undefined) return channels;
+  const closed = Object.entries(channels).map(([name, channel]) => {
+    const wasSilenced = isOverruled(channels, name) && !channel.muted && mayCarryVoices(name, channel);
+    return [name, wasSilenced ? { ...channel, muted: true, closedBySolo: true } : channel] as const;
+  });
+  return withChannelFields(Object.fromEntries(closed), MASTER_CHANNEL, { solo: undefined });
+};
+
+/** The channels that a solo has left muted, until each is unmuted. */
+export const listClosedBySolo = (channels: ChannelMap): string[] =>
+  Object.entries(channels).flatMap(([name, channel]) => (channel.closedBySolo && channel.muted ? name : []));

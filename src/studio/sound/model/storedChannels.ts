@@ -10,7 +10,6 @@ import {
   SYSTEM_AUDIO_CHANNEL,
 } from '../channels';
 import { migrateMasterTaper } from './gainLaw';
-import { wantedMute } from './solo';
 
 const TYPES_WITH_A_SOURCE = [
   'screen-audio',
@@ -38,10 +37,9 @@ const isLegacyChannel = (name: string, channel: StudioAudioChannel): boolean =>
 const asDisconnected = (channel: StudioAudioChannel): StudioAudioChannel =>
   ADDED_INPUTS.includes(channel.type ?? '') ? { ...channel, muted: true, connected: false } : channel;
 
-/** Reads saved channels, without a solo. */
 export const loadChannelsWithDefaults = (stored: ChannelMap): ChannelMap => {
   const channels = { ...defaultChannels };
-  for (const [name, { soloed: _soloed, ...channel }] of Object.entries(stored)) {
+  for (const [name, channel] of Object.entries(stored)) {
     if (!isLegacyChannel(name, channel))
       channels[name] = name === MASTER_CHANNEL ? migrateMasterTaper(channel) : asDisconnected(channel);
   }
@@ -57,14 +55,9 @@ export const restingChannelsOf = (channels: ChannelMap): ChannelMap =>
   Object.fromEntries(
     Object.entries(channels)
       .filter(([name]) => comesAndGoes(name))
-      .map(([name, { sends, listen, ...channel }]) => [
+      .map(([name, { gain, muted, isOnAir, listen }]) => [
         name,
-        {
-          gain: channel.gain,
-          muted: wantedMute(channel),
-          ...(sends && { sends }),
-          ...(listen !== undefined && { listen }),
-        },
+        { gain, muted, ...(isOnAir === false && { isOnAir }), ...(listen !== undefined && { listen }) },
       ]),
   );
 

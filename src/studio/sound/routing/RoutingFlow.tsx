@@ -26,6 +26,7 @@ export const RoutingFlow = ({ model: { inputs }, controller, guests, source }: R
   const followedListener = listeners.find(({ bus }) => bus === wantedListener) ?? broadcast;
 
   const reaches = ({ sends, ownBus }: MixerInput, bus: string) => bus !== ownBus && sends.includes(bus);
+  const isSilent = ({ muted, silencedBy }: MixerInput) => muted || silencedBy !== undefined;
   const isStrong = (input: MixerInput, bus: string) =>
     follows === 'source' ? input === followedSource : bus === followedListener.bus;
   const isDim = (input: MixerInput | undefined, bus: string) => !input || !reaches(input, bus);
@@ -35,7 +36,7 @@ export const RoutingFlow = ({ model: { inputs }, controller, guests, source }: R
       const startY = from * SOURCE_PITCH + SOURCE_MIDDLE;
       const endY = to * LISTENER_PITCH + LISTENER_MIDDLE;
       const path = `M0 ${startY} C500 ${startY} 500 ${endY} 1000 ${endY}`;
-      const isOn = isStrong(input, bus) && !input.muted;
+      const isOn = isStrong(input, bus) && !isSilent(input);
       const colour = bus === MASTER_BUS ? 'var(--on)' : color;
       return { key: `${input.key} ${bus}`, path, colour, isOn, isMoving: isOn && input.connected };
     }),
@@ -77,7 +78,7 @@ export const RoutingFlow = ({ model: { inputs }, controller, guests, source }: R
                 <GuestFace {...face} />
                 <span className="routing__source grow">
                   <span className="cut">{input.title}</span>
-                  {input.muted && <span className="legend">muted</span>}
+                  {isSilent(input) && <span className="legend">muted</span>}
                   <Meter
                     isLying
                     label={`${input.title} level`}
@@ -120,7 +121,7 @@ export const RoutingFlow = ({ model: { inputs }, controller, guests, source }: R
                 <GuestFace {...listener} />
                 <span className="grow cut">{label}</span>
                 <span className="legend">
-                  hears {inputs.filter((input) => reaches(input, bus) && !input.muted).length}
+                  hears {inputs.filter((input) => reaches(input, bus) && !isSilent(input)).length}
                 </span>
               </button>
             );

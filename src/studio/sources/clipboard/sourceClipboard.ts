@@ -1,7 +1,6 @@
 import type { Store } from '../../../store';
 import {
   type CameraSource,
-  fitToPicture,
   type ImageLayer,
   type Orientation,
   orderWithGuests,
@@ -97,7 +96,7 @@ export const createSourceClipboard = ({ store, layers }: Given) => {
 
   /** Every scene has a layer of each guest. Where it is hidden, it takes the place of the copied one. */
   const pasteGuest = ({ layer, sceneId }: Extract<SourceClip, { kind: 'remote' }>): Refusal => {
-    const { remoteSources, activeScene, orientation } = store.getState();
+    const { remoteSources, activeScene } = store.getState();
     const views = remoteSources.filter(({ relayId }) => relayId === layer.relayId);
     const hidden = activeScene === sceneId ? undefined : views.find(({ visible }) => !visible);
     const here = hidden ?? views.find(({ id }) => id === layer.id) ?? views[0];
@@ -106,8 +105,7 @@ export const createSourceClipboard = ({ store, layers }: Given) => {
       layers.duplicateRemoteSource(here.id);
       return undefined;
     }
-    const { videoWidth: width = 0, videoHeight: height = 0 } = hidden;
-    const { x, y, w, h, rotation, crop } = fitToPicture(layer, { width, height }, orientation);
+    const { x, y, w, h, rotation, crop } = layer;
     layers.updateRemoteSourceBox(hidden.id, { x, y, w, h, rotation, crop });
     layers.setLayerOrder(orderWithGuests(store.getState(), [hidden.id]));
     if (layer.visible) void layers.toggleRemoteSource(hidden.id);

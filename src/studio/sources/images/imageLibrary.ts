@@ -1,14 +1,7 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { loadableAddress, localMediaUrl } from '../../../config/localMedia';
 import { createStore, patch, type Store } from '../../../store';
-import {
-  changeRememberedPlaces,
-  type ImageLayer,
-  type Orientation,
-  placeForPicture,
-  type Size,
-  type SourceBox,
-} from '../../composition';
+import type { ImageLayer, Size } from '../../composition';
 import type { Notices, StudioState } from '../../runtime';
 import type { OpenSourceDialog } from '../openDialog';
 import type { ImageItem, SavedImage } from './libraryItems';
@@ -91,19 +84,13 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...
     return store.getState().imageLayers.find(({ id }) => id === layerId);
   };
   /** Adds the picture as a new layer, or to the layer that waits for one. */
-  const place = (url: string, name: string, assetPath: string | undefined, size?: Size) => {
+  const place = (url: string, name: string, assetPath: string | undefined) => {
     const waiting = waitingLayer();
     if (waiting) {
       const shown = library.getState().saved.find(({ picture }) => picture === waiting.url);
-      const placed = (box: SourceBox, orientation: Orientation) => size && placeForPicture(box, size, orientation);
-      store.update((state) => ({
-        ...state,
-        aspectLayouts: changeRememberedPlaces(state.aspectLayouts, waiting.id, placed),
-      }));
       layers.updateImageLayer(waiting.id, {
         url,
         assetPath,
-        ...placed(waiting, store.getState().orientation),
         ...(shown?.name === waiting.name && { name }),
       });
     } else layers.addImageLayer(url, name, { assetPath });
@@ -125,7 +112,7 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...
       await assets?.deleteImage?.({ filePath });
       return refuse('This file could not be read as an image.');
     }
-    place(picture, fileName || 'Image', filePath, size);
+    place(picture, fileName || 'Image', filePath);
     if (refused.length > 0)
       notices.showNoticeModal({
         title: 'Some images could not be added',
@@ -146,14 +133,7 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...
 
   const pickImage = async ({ layerId, picture, name, filePath }: ImageItem) => {
     const layer = store.getState().imageLayers.find(({ id }) => id === layerId);
-    const waiting = waitingLayer();
-    if (waiting) {
-      const size = await measure(picture);
-      // After a second press, the dialog has closed meanwhile.
-      if (waitingLayer()?.id === waiting.id) place(picture, name, filePath, size);
-      return;
-    }
-    if (!layer) return place(picture, name, filePath);
+    if (!layer || waitingLayer()) return place(picture, name, filePath);
     show(layer);
     close();
   };

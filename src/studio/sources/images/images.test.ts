@@ -92,23 +92,6 @@ test.each([
   expect(store.getState().imageLayers).toMatchObject([{ name: after, url: localMediaUrl('/b') }]);
 });
 
-const FILLED = { x: expect.closeTo(0.106, 2), y: 0, w: expect.closeTo(0.788, 2), h: 1 };
-test.each([
-  [
-    'fills what the old one was cut to fill',
-    { w: 540, h: 960, crop: { x: 0.34, y: 0, w: 0.3164, h: 1 } },
-    { w: 540, h: 960, crop: FILLED },
-  ],
-  ['keeps the place of a logo, so that the next wide one is not smaller', { w: 200, h: 50 }, { w: 200, h: 50 }],
-])('another picture %s', async (_what, place, expected) => {
-  const { store, dialog, items, pickImage, addImageLayer } = libraryWith(filesOf('/upright'));
-  addImageLayer(localMediaUrl('/wide'), 'Wall', { x: 0, y: 0, ...place });
-  await vi.waitFor(() => expect(items()).toHaveLength(2));
-  dialog.update(() => ({ kind: 'image', layerId: store.getState().imageLayers[0]?.id }));
-  await pickImage(items()[1] as ImageItem);
-  expect(store.getState().imageLayers).toMatchObject([{ url: localMediaUrl('/upright'), ...expected }]);
-});
-
 test('the library is listed for as long as its dialog is open', async () => {
   const { items, dialog, library } = libraryWith(filesOf('/a', '/b'));
   await vi.waitFor(() => expect(items().map(({ name }) => name)).toEqual(['/a', '/b']));

@@ -1,7 +1,7 @@
 import { AudioLines, Piano, Volume2, VolumeX, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { IconButton, Row, RowKeys, Slider } from '../../../ui';
-import { type ChannelMap, UNITY_FADER, useDawChannel, useSound, wantedMute } from '../../sound';
+import { type ChannelMap, UNITY_FADER, useDawChannel, useSound } from '../../sound';
 import { useSourceDialogs } from '../createSourceDialogs';
 import { RowVolume } from './RowVolume';
 import type { Removable } from './removal';
@@ -32,7 +32,7 @@ export const listAudioInputRows = (channels: ChannelMap): AudioInputRowModel[] =
         title: label || (isComputer ? 'Computer sound' : key),
         problem: error,
         detail: error ? 'Source unavailable' : what,
-        isMuted: wantedMute(channel),
+        isMuted: channel.muted,
         isDaw: type === 'daw-audio',
         gain,
       };

@@ -5,7 +5,7 @@ import { AppModal, Button, EmptyState, useMenu } from '../../../ui';
 import { useCapture } from '../../capture';
 import { useGuests } from '../../guests';
 import { useMedia } from '../../media';
-import { useNotices, useStudio, useStudioStore } from '../../runtime';
+import { useNotices, useStore, useStudio, useStudioStore } from '../../runtime';
 import { isLayerAtEdge, moveLayerToEdge, reorderForStorage, useCanvas } from '../../scenes';
 import { useStudioUi } from '../../selection';
 import { useWebOverlays } from '../../webOverlays';
@@ -28,6 +28,8 @@ type SourcesPanelProps = {
 
 const useSourceRows = () => {
   const store = useStudioStore();
+  const { transports, actions: media } = useMedia();
+  const playing = useStore(transports, (all) => all);
   const relays = useStudio((state) => state.relays);
   const system = useStudio((state) => state.system);
   const remoteProduction = useStudio((state) => state.remoteProduction);
@@ -47,7 +49,8 @@ const useSourceRows = () => {
       canvas: useCanvas().actions,
       capture: useCapture().actions,
       guests,
-      media: useMedia().actions,
+      media,
+      isPlaying: (id) => playing[id]?.playing === true,
       webOverlays: useWebOverlays().actions,
       dialogs: useSourceDialogs().actions,
       guestLayers: () => store.getState().remoteSources,

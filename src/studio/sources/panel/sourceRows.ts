@@ -61,6 +61,7 @@ export type RowActions = {
   canvas: CanvasActions;
   capture: Capture['actions'];
   media: Media['actions'];
+  isPlaying: (clipId: string) => boolean;
   webOverlays: WebOverlays['actions'];
   dialogs: SourceDialogs['actions'];
   guests: Guests['actions'];
@@ -248,12 +249,12 @@ const imageRow = (image: ImageLayer, { canvas, dialogs }: RowActions): SourceRow
 };
 
 const mediaRow = (clip: MediaSource, actions: RowActions): SourceRowModel => {
-  const { canvas, media, dialogs } = actions;
+  const { canvas, media, dialogs, isPlaying } = actions;
   const { id, kind, missing, error, metadata } = clip;
   const mode = mediaVisibilityMode(clip);
   const isAudio = kind === 'audio';
   const eyeLabels = {
-    on: isAudio ? 'Hide the player, keep the sound' : 'Hide the picture, keep the sound',
+    on: isAudio ? 'Hide the player, keep the sound' : isPlaying(id) ? 'Hide the picture, keep the sound' : undefined,
     playing: 'Switch off the sound, too',
     off: 'Show',
   };

@@ -1,7 +1,7 @@
 import type { Composition, DrawnOverlayKey } from '../../composition';
 import { buildProgramLayers, type ProgramLayer } from '../../drawing';
 import type { StudioState } from '../../runtime';
-import { MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../../sound';
+import { isSilent, MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../../sound';
 
 export const FEATURES = [
   'cameras',
@@ -54,15 +54,17 @@ export const programUsageOf = (composition: Composition): ProgramUsage => {
 };
 
 export const soundUsageOf = ({ channels }: Pick<StudioState, 'channels'>) => {
-  const isMasterMuted = channels[MASTER_CHANNEL]?.muted === true;
-  const microphones = Object.entries(channels)
-    .filter(([name, { type }]) => name === MICROPHONE_CHANNEL || type === 'microphone')
-    .map(([, channel]) => channel);
-  const daw = Object.values(channels).find(({ type, connected, muted }) => type === 'daw-audio' && connected && !muted);
+  const isMasterMuted = isSilent(channels, MASTER_CHANNEL);
+  const microphones = Object.keys(channels).filter(
+    (name) => name === MICROPHONE_CHANNEL || channels[name]?.type === 'microphone',
+  );
+  const daw = Object.entries(channels).find(
+    ([name, { type, connected }]) => type === 'daw-audio' && connected && !isSilent(channels, name),
+  )?.[1];
   const program = daw?.dawHint?.hostProcessName;
   return {
     microphones: microphones.length,
-    areMuted: microphones.length > 0 && (isMasterMuted || microphones.every(({ muted }) => muted)),
+    areMuted: microphones.length > 0 && (isMasterMuted || microphones.every((name) => isSilent(channels, name))),
     hasDaw: daw !== undefined && !isMasterMuted,
     hostApp: typeof program === 'string' ? program.replace(/\.exe$/i, '').slice(0, 60) : '',
   };

@@ -17,9 +17,20 @@ export const upcomingWebinars = (plans: readonly PlannedWebinar[], now = Date.no
     .filter((plan) => endOf(plan) + LINK_OUTLASTS_MS > now)
     .sort((a, b) => startOf(a) - startOf(b));
 
-/** The webinar that should be running, or comes next. */
-export const nextWebinar = (plans: readonly PlannedWebinar[], now = Date.now()): PlannedWebinar | undefined =>
-  upcomingWebinars(plans, now).find((plan) => now < endOf(plan));
+/** People come to the door up to this long before the start. */
+const GATHERS_MS = 60 * 60_000;
+
+/**
+ * The webinar in front of which people may be waiting: the one whose time is nearest, past or to come. Of several that
+ * are equally near, the one that has begun last, or else the first to begin.
+ */
+export const nearestWebinar = (plans: readonly PlannedWebinar[], now = Date.now()): PlannedWebinar | undefined => {
+  const all = upcomingWebinars(plans, now);
+  const distanceTo = (plan: PlannedWebinar) => Math.max(startOf(plan) - GATHERS_MS - now, now - endOf(plan), 0);
+  const least = Math.min(...all.map(distanceTo));
+  const nearest = all.filter((plan) => distanceTo(plan) === least);
+  return nearest.findLast((plan) => startOf(plan) <= now) ?? nearest[0];
+};
 
 /** For example "45 min", "1 h" or "1 h 30". */
 export const formatWebinarLength = (given: number): string => {

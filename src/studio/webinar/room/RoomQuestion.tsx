@@ -1,12 +1,13 @@
 import type { PlannedWebinar } from '../../../../bridge/guests/production';
 import { useStore } from '../../../store';
 import { AskDialog, Button } from '../../../ui';
+import { isOpenLink } from '../../remote';
 import { useStudio, whatGoesOn } from '../../runtime';
 import { switchBlockerOf } from '../../systems';
 import { useWebinar } from '../createWebinar';
 import { Problem } from '../Problem';
 import { formatScheduleLine } from '../plans/planTimes';
-import { guestsInside, isBeforeItsTime, type RoomQuestion as Question } from './createRoom';
+import { endsByLeaving, guestsInside, isBeforeItsTime, type RoomQuestion as Question } from './createRoom';
 
 type Words = { title: string; text: string; no: string; yes: string };
 
@@ -39,30 +40,33 @@ const aboutPlan = (about: 'cancel' | 'open' | 'instead' | 'clear', plan: Planned
     case 'instead':
       return {
         title: `Open “${title}”?`,
-        text: `It is planned for ${start}. People who have its link can only join that webinar. A new room has another link.`,
+        text: `Planned for ${start}. People who have its link can only join that webinar. A new room has another link.`,
         no: 'Open a new room',
         yes: `Open “${title}”`,
       };
     case 'clear':
       return {
         title: 'Guests are still with you',
-        text: `${written(guests)} came by a guest link. To open “${title}”, send them home first.`,
+        text: `${written(guests)} came by a guest link. To open “${title}”, send them home first. Your guest links then stop working.`,
         no: 'Not now',
         yes: 'Send them home and open',
       };
   }
 };
 
-/** `isEarly`: a scheduled webinar is open before its time, for a rehearsal. `staying`: what goes on afterwards. */
-type Room = { guests: string[]; staying: string; isEarly: boolean };
+/**
+ * `isEarly`: a scheduled webinar is open before its time, for a rehearsal. `hasPeople`: leaving would end the
+ * webinar for people who have come to it. `staying`: what goes on afterwards.
+ */
+type Room = { guests: string[]; hasGuestLinks: boolean; isEarly: boolean; hasPeople: boolean; staying: string };
 
-const wordsFor = (question: Question, { guests, staying, isEarly }: Room): Words => {
+const wordsFor = (question: Question, { guests, hasGuestLinks, isEarly, hasPeople, staying }: Room): Words => {
   if ('plan' in question) return aboutPlan(question.about, question.plan, guests);
   const suffix = staying && ` ${staying}`;
   if (question.about === 'end')
     return {
       title: 'End the webinar for everyone?',
-      text: `Everyone in the room is disconnected and the link stops working.${suffix}`,
+      text: `Everyone in the room is disconnected and the link stops working.${hasGuestLinks ? ' Your guest links stop working, too.' : ''}${suffix}`,
       no: 'No, keep it open',
       yes: 'Yes, end webinar',
     };
@@ -73,10 +77,10 @@ const wordsFor = (question: Question, { guests, staying, isEarly }: Room): Words
       no: 'Stay',
       yes: 'Leave and close',
     };
-  if (guests.length > 0)
+  if (hasPeople)
     return {
       title: 'People are still in the webinar',
-      text: `To go back to VarNelo, end the webinar for everyone first - they will all be disconnected.${suffix}`,
+      text: `To go back to VarNelo, end the webinar for everyone first - they will all be disconnected. Links stop working, unless you choose “Close for now”.${suffix}`,
       no: 'Stay',
       yes: 'End for everyone',
     };
@@ -93,25 +97,30 @@ const wordsFor = (question: Question, { guests, staying, isEarly }: Room): Words
  */
 export const RoomQuestion = () => {
   const { room, actions } = useWebinar();
-  const { question, isAnswering, error } = useStore(room, (now) => now);
+  const { question, answering, error } = useStore(room, (now) => now);
   const relays = useStudio((state) => state.relays);
   const staying = useStudio((state) => whatGoesOn(state, 'webinar'));
   const blocker = useStudio(switchBlockerOf);
   const isEarly = useStudio(isBeforeItsTime);
+  const hasPeople = useStudio(endsByLeaving);
   if (!question) return null;
-  const { title, text, no, yes } = wordsFor(question, { guests: guestsInside({ relays }), staying, isEarly });
+  const guests = guestsInside({ relays });
+  const hasGuestLinks = relays.some(isOpenLink);
+  const { title, text, no, yes } = wordsFor(question, { guests, hasGuestLinks, isEarly, hasPeople, staying });
+  const isAnswering = answering !== null;
   const canLeaveAnyway = error !== '' && !blocker && (question.about === 'end' || question.about === 'leave');
-  const isHarmless = question.about === 'open' || question.about === 'instead';
+  const isOffer = question.about === 'instead';
+  const isHarmless = isOffer || question.about === 'open';
   return (
     <AskDialog
       title={title}
       text={text}
       onClose={actions.dropQuestion}
-      {...((isAnswering || question.about === 'instead') && { closeLabel: 'Close' })}
+      {...((isAnswering || isOffer) && { closeLabel: 'Close' })}
       isTopmost
       foot={
         <>
-          <Button data-first-focus disabled={isAnswering} onClick={actions.declineQuestion}>
+          <Button data-first-focus={!isOffer || undefined} disabled={isAnswering} onClick={actions.declineQuestion}>
             {no}
           </Button>
           {canLeaveAnyway && (
@@ -123,7 +132,23 @@ export const RoomQuestion = () => {
               Leave anyway
             </Button>
           )}
-          <Button kind={isHarmless ? 'main' : 'danger'} isBusy={isAnswering} onClick={actions.answerQuestion}>
+          {question.about === 'leave' && hasPeople && (
+            <Button
+              disabled={answering === 'yes'}
+              isBusy={answering === 'close'}
+              data-tip="Everyone is disconnected. The link works again when you open the webinar."
+              onClick={() => void actions.answerQuestion('close')}
+            >
+              Close for now
+            </Button>
+          )}
+          <Button
+            kind={isHarmless ? 'main' : 'danger'}
+            data-first-focus={isOffer || undefined}
+            disabled={answering === 'close'}
+            isBusy={answering === 'yes'}
+            onClick={() => void actions.answerQuestion()}
+          >
             {yes}
           </Button>
         </>

@@ -25,10 +25,13 @@ const LAST_ROOM_OVER = { everyoneOnStage: false, micsLocked: false };
  */
 export type RoomQuestion =
   { about: 'end' | 'leave' } | { about: 'cancel' | 'open' | 'instead' | 'clear'; plan: PlannedWebinar };
+/** `close`: the host leaves, and the link works again when the room opens. */
+type RoomAnswer = 'yes' | 'close';
 export type RoomState = {
   isOpening: boolean;
   question: RoomQuestion | null;
-  isAnswering: boolean;
+  /** The answer that is being carried out. */
+  answering: RoomAnswer | null;
   /** Why the last answer could not be carried out. */
   error: string;
 };
@@ -41,8 +44,8 @@ type Given = {
   /** Cancels a scheduled webinar. */
   cancelPlan: (plan: PlannedWebinar) => Promise<void>;
   plansChanged: () => void;
-  /** The scheduled webinar that should be running, or comes next. */
-  nextPlan: () => PlannedWebinar | undefined;
+  /** The scheduled webinar in front of which people may be waiting. */
+  nearestPlan: () => PlannedWebinar | undefined;
   notices: Pick<Notices, 'showNoticeModal'>;
 };
 
@@ -58,12 +61,21 @@ const isForEverybody = (relay: RelayRecord, productionId: string | undefined): b
 
 const expiryOf = ({ inviteExpiresAt = '' }: RelayRecord): number => Date.parse(inviteExpiresAt) || 0;
 
-/** The names of the people who would be disconnected. */
+/** The names of those who are inside or at the door. */
 export const guestsInside = ({ relays }: Pick<StudioState, 'relays'>): string[] =>
   relays.filter(isPresent).map(guestNameOf);
 /** Whether a scheduled webinar is open for a rehearsal. Its link continues to work afterwards. */
 export const isBeforeItsTime = ({ remoteProduction }: StudioState): boolean =>
   Date.parse(remoteProduction?.webinar?.scheduledFor ?? '') > Date.now();
+/**
+ * Whether the webinar ends for people who have come to it when the host leaves. Guests of Studio's own show stay with
+ * the host, except in a scheduled webinar, which is a production of its own.
+ */
+export const endsByLeaving = (state: StudioState): boolean => {
+  const isScheduled = Boolean(state.remoteProduction?.webinar?.scheduledFor);
+  const isLost = (relay: RelayRecord) => isPresent(relay) && (isScheduled || Boolean(relay.webinarRole));
+  return isHoldingWebinar(state) && !isBeforeItsTime(state) && state.relays.some(isLost);
+};
 
 const STILL_SO: Record<RoomQuestion['about'], string> = {
   end: 'The webinar is still open',
@@ -78,8 +90,8 @@ const STILL_SO: Record<RoomQuestion['about'], string> = {
  * Opens the room of a webinar, hands out its link and closes it. Each change counts once the service has confirmed it.
  */
 export const createRoom = (given: Given) => {
-  const { store, guests, settings, switchSystem, cancelPlan, plansChanged, nextPlan, notices } = given;
-  const room = createStore<RoomState>({ isOpening: false, question: null, isAnswering: false, error: '' });
+  const { store, guests, settings, switchSystem, cancelPlan, plansChanged, nearestPlan, notices } = given;
+  const room = createStore<RoomState>({ isOpening: false, question: null, answering: null, error: '' });
   const { actions, links } = guests;
   let opening: Promise<void> | undefined;
   let closing: ReturnType<typeof setTimeout> | undefined;
@@ -137,13 +149,12 @@ export const createRoom = (given: Given) => {
       closing = setTimeout(closeBehind, waitMs, Math.min(waitMs * 2, LONGEST_RETRY_MS));
     });
   };
-  const leave = async () => {
+  const leave = async (answer: RoomAnswer) => {
     const state = store.getState();
     const blocker = switchBlockerOf(state);
     if (blocker) throw new Error(blocker);
-    // After a rehearsal, only close the room: ending the production would also end the link.
-    const endsWithGuests = isHoldingWebinar(state) && guestsInside(state).length > 0 && !isBeforeItsTime(state);
-    await (endsWithGuests ? actions.endRemoteProduction() : actions.closeWebinarRoom());
+    // Ending the production would also end the link.
+    await (answer === 'yes' && endsByLeaving(state) ? actions.endRemoteProduction() : actions.closeWebinarRoom());
   };
 
   /** Answers `wantsPlanned`; without a value if the operator has closed the question. */
@@ -181,9 +192,9 @@ export const createRoom = (given: Given) => {
     plansChanged();
   };
 
-  const carryOut = async (question: RoomQuestion) => {
+  const carryOut = async (question: RoomQuestion, answer: RoomAnswer) => {
     if (question.about === 'cancel') return cancelPlan(question.plan);
-    if (question.about === 'leave') return leave();
+    if (question.about === 'leave') return leave(answer);
     if (question.about === 'end' || question.about === 'clear') return actions.endRemoteProduction();
   };
   /** The request failed, but the room has closed: only the answer was lost. */
@@ -199,7 +210,7 @@ export const createRoom = (given: Given) => {
        * the operator has cancelled.
        */
       copyInvite: async (): Promise<boolean> => {
-        const plan = isWebinarOpen(store.getState()) ? undefined : nextPlan();
+        const plan = isWebinarOpen(store.getState()) ? undefined : nearestPlan();
         if (plan && plan.production.id !== store.getState().remoteProduction?.id) {
           const isWanted = await wantsPlanned(plan);
           if (isWanted) await openPlanned(plan);
@@ -255,25 +266,25 @@ export const createRoom = (given: Given) => {
         choose(false);
         ask(null);
       },
-      /** Answers yes. If the service refuses, the question stays and shows the reason. */
-      answerQuestion: async (): Promise<void> => {
-        const { question, isAnswering } = room.getState();
-        if (!question || isAnswering) return;
+      /** If the service refuses, the question stays and shows the reason. */
+      answerQuestion: async (answer: RoomAnswer = 'yes'): Promise<void> => {
+        const { question, answering } = room.getState();
+        if (!question || answering) return;
         if (question.about === 'instead') choose(true);
-        patch(room, { isAnswering: true, error: '' });
+        patch(room, { answering: answer, error: '' });
         try {
-          await carryOut(question).catch((failure) => {
+          await carryOut(question, answer).catch((failure) => {
             if (!isDoneAnyway(question)) throw failure;
           });
           // Opening the planned webinar may have asked the next question already.
           const isAnswered = room.getState().question === question;
-          patch(room, { isAnswering: false, ...(isAnswered && { question: null }) });
+          patch(room, { answering: null, ...(isAnswered && { question: null }) });
           if (question.about === 'leave') switchSystem('studio');
           if (question.about === 'open' || question.about === 'clear') await openPlanned(question.plan);
           plansChanged();
         } catch (failure) {
           const error = wordsOf(failure, 'The service did not answer. Try again.');
-          patch(room, { isAnswering: false, error });
+          patch(room, { answering: null, error });
           if (room.getState().question !== question)
             notices.showNoticeModal({ title: STILL_SO[question.about], text: error });
         }

@@ -4,7 +4,7 @@ import { displayNameOf } from '../../account';
 import { type Guests, isWebinarOpen, leadsProduction, openProductionId } from '../../guests';
 import { guestNameOf, isSharedScreen } from '../../remote';
 import type { StudioState } from '../../runtime';
-import { guestAudioChannelName, MICROPHONE_CHANNEL, type Sound } from '../../sound';
+import { guestAudioChannelName, isSilent, MICROPHONE_CHANNEL, type Sound } from '../../sound';
 import { HOST, type PersonId } from '../stage/choices';
 import { detectTalking, NOBODY_TALKS, type Voice } from './detectTalking';
 
@@ -20,13 +20,12 @@ type Levels = Pick<Sound['levels'], 'activity'>;
  */
 export const listOpenVoices = ({ channels, relays }: StudioState, levels: Levels): Voice[] => {
   const voices: Voice[] = [];
-  if (!channels[MICROPHONE_CHANNEL]?.muted) voices.push({ id: HOST, level: levels.activity(MICROPHONE_CHANNEL) });
+  if (!isSilent(channels, MICROPHONE_CHANNEL)) voices.push({ id: HOST, level: levels.activity(MICROPHONE_CHANNEL) });
   for (const relay of relays) {
     const name = guestAudioChannelName(relay);
-    const channel = channels[name];
-    const isMuted = !channel || channel.muted || relay.remoteAudioMuted;
+    const isMuted = isSilent(channels, name) || relay.remoteAudioMuted;
     // Two guests may share a channel's name, but the channel belongs to only one of them.
-    if (!isMuted && channel.sourceId === relay.id && !isSharedScreen(relay))
+    if (!isMuted && channels[name]?.sourceId === relay.id && !isSharedScreen(relay))
       voices.push({ id: relay.id, level: levels.activity(name) });
   }
   return voices;

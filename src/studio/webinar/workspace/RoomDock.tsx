@@ -21,7 +21,7 @@ import { asBegun, GoVeroButton, sentTitle } from '../../broadcast';
 import { useCapture } from '../../capture';
 import { hasSelectedTarget, hubDestinationName } from '../../destinations';
 import { isWebinarOpen } from '../../guests';
-import { useRecording } from '../../recording';
+import { phaseOf, useRecording } from '../../recording';
 import { isBroadcasting, isHoldingWebinar, type StudioState, useStudio, useStudioStore } from '../../runtime';
 import { useCanvas } from '../../scenes';
 import { useStudioUi } from '../../selection';
@@ -129,7 +129,16 @@ const ReactKey = () => {
   );
 };
 
+const RECORD_KEY: Record<ReturnType<typeof phaseOf>, string> = {
+  starting: 'Starting',
+  recording: 'Recording',
+  armed: 'Armed',
+  saving: 'Saving',
+  idle: 'Record',
+};
+
 const RecordKey = () => {
+  const phase = useStudio(phaseOf);
   const isRecording = useStudio((state) => state.isRecordingLocal);
   const startedAt = useStudio((state) => state.recordingStartedAt);
   const { toggleLocalRecording } = useRecording().actions;
@@ -143,9 +152,10 @@ const RecordKey = () => {
         isLit={isRecording}
         data-press-once
         aria-pressed={isRecording}
+        data-tip={isRecording ? undefined : 'Start local recording'}
         onClick={toggleLocalRecording}
       >
-        {isRecording ? 'Recording' : 'Record'}
+        {RECORD_KEY[phase]}
       </DockKey>
     </>
   );
@@ -194,6 +204,9 @@ const WayOut = () => {
   );
 };
 
+const isUnrecorded = (state: StudioState): boolean =>
+  !state.isRecordingLocal && (isBroadcasting(state) || (isHoldingWebinar(state) && !isBeforeItsTime(state)));
+
 /** The keys that the host needs during a webinar. */
 export const RoomDock = () => {
   const { settings, talk, actions } = useWebinar();
@@ -205,11 +218,13 @@ export const RoomDock = () => {
   const unread = useUnreadTalk();
   const questions = useStore(talk, countOpenQuestions);
   const { openAddSource } = useSourceDialogs().actions;
+  const isLost = useStudio(isUnrecorded) && readStudioCapabilities().localRecording;
   return (
     <section className="panel room-dock" aria-label="Webinar controls">
       <div className="room-dock__people">
         <p className="note">
           {onStage.length + 1} on stage · {guests} {guests === 1 ? 'guest' : 'guests'} · {waiting.length} waiting
+          {isLost && ' · not\u00a0recorded'}
         </p>
         <SoundAlert />
       </div>

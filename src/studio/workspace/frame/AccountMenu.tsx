@@ -22,7 +22,7 @@ import { isAtWork, useDialogs, useSettingsDialog, useStudio } from '../../runtim
 import { useDeselectWhile } from '../../selection';
 import { contactSupportMenuLabel, countAnsweredTickets, useSupport } from '../../support';
 import { isWebinarShown } from './isWebinarShown';
-import { endedByLeaving } from './questions';
+import { endedByLeaving, savedLater } from './questions';
 import { useShowEnd } from './useShowEnd';
 import { useWorkspaceLayout } from './useWorkspaceLayout';
 
@@ -62,6 +62,7 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
   const [isRefreshing, setRefreshing] = useState(false);
   const [isLeaving, setLeaving] = useState(false);
   const ended = useStudio(endedByLeaving);
+  const later = useStudio(savedLater);
   const endShow = useShowEnd();
   const name = displayNameOf(user);
   const hasDock = !useStudio(isWebinarShown);
@@ -120,7 +121,7 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
       <AppModal
         open={isLeaving}
         title="Sign out?"
-        text={`${ended} You can sign in again at any time.`.trim()}
+        text={[ended, later, 'You can sign in again at any time.'].filter(Boolean).join(' ')}
         acceptKind={ended ? 'air' : 'main'}
         acceptText="Sign out"
         declineText="Cancel"

@@ -1,7 +1,7 @@
 import { Chip, Clock } from '../../../ui';
 import { useProgram } from '../../program';
 import { isCanvasOnVero, isContributing, isOnAir, useStore, useStudio } from '../../runtime';
-import { MICROPHONE_CHANNEL } from '../../sound';
+import { isSilent, MICROPHONE_CHANNEL } from '../../sound';
 import { ShowTime } from '../rundown/ShowTime';
 
 /** Read aloud whenever its text changes. It is always in the page, or screen readers would miss the first one. */
@@ -17,7 +17,7 @@ export const Announcements = () => {
   const takenId = useStore(useProgram().onAir, (now) => now.sceneId);
   const previewedId = useStudio((state) => (isCanvasOnVero(state) ? undefined : state.activeScene));
   const scenes = useStudio((state) => state.scenes);
-  const isMuted = useStudio(({ channels }) => channels[MICROPHONE_CHANNEL]?.muted === true);
+  const isMuted = useStudio(({ channels }) => isSilent(channels, MICROPHONE_CHANNEL));
   const isRecording = useStudio((state) => state.isRecordingLocal);
   const named = (monitor: string, sceneId: string | null | undefined) => {
     const name = scenes.find(({ id }) => id === sceneId)?.name;

@@ -2,25 +2,24 @@ import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { AppModal } from '../../../ui';
 import { useEventLog } from '../../logs';
 import { isBroadcasting, useNotices, useStudio } from '../../runtime';
-import { endedByLeaving } from './questions';
+import { endedByLeaving, savedLater } from './questions';
 import { useShowEnd } from './useShowEnd';
 
 /** Opens whenever the operator closes the window of the Studio. */
 export const ExitStudioDialog = ({ onClose }: { onClose: () => void }) => {
   const isVero = useStudio(isBroadcasting);
   const isRecording = useStudio((state) => state.isRecordingLocal);
-  const isSaving = useStudio((state) => state.recordingsToSave > 0);
   const title = useStudio((state) => (state.veroSetup ?? state).streamTitle);
   const ended = useStudio(endedByLeaving);
+  const later = useStudio(savedLater);
   const { showNoticeModal } = useNotices().actions;
   const endShow = useShowEnd();
   const { prepareToClose } = useEventLog().actions;
 
   const confirmClose = readStudioCapabilities().runtime === 'desktop' ? window.varnelo?.app?.confirmClose : undefined;
-  const saving = isSaving ? 'Your last recording is still being saved: Studio finishes it at the next start.' : '';
   const text = [
     // In a browser nothing ends yet: only the operator can close the tab.
-    ...(confirmClose ? [ended, saving, 'Your cameras and microphone will turn off.'] : []),
+    ...(confirmClose ? [ended, later, 'Your cameras and microphone will turn off.'] : []),
     'Save any changes to your workspace before you go.',
   ];
 

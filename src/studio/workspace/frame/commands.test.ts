@@ -11,7 +11,9 @@ const empty = createDefaultStudioState(null);
 const box = { x: 0, y: 0, w: 16, h: 9 };
 const cameras = (...ids: string[]) => ids.map((id) => ({ ...box, id, name: `Camera ${id}`, deviceId: id }));
 const guest = (id: string) => ({ id, sourceType: 'mobile-device', contributionId: id }) as RelayRecord;
-const invite = { id: 'invite', slotId: inviteSlotId('x'), inviteUrl: 'https://a.test/x' } as RelayRecord;
+const inviteThatIs = (inviteStatus: string) =>
+  ({ id: 'invite', slotId: inviteSlotId('x'), inviteUrl: 'https://a.test/x', inviteStatus }) as RelayRecord;
+const invite = inviteThatIs('active');
 const scenes = (...ids: string[]) =>
   ids.map((id) => ({ id, name: id, composition: emptyComposition(empty), createdAt: 0, updatedAt: 0 }));
 
@@ -85,6 +87,9 @@ test.each<[Confirmation, Partial<StudioState>, RegExp]>([
     /Your 2 guests leave, and links/,
   ],
   [{ about: 'end-vero' }, { isVero: true, relays: [invite] }, /Links that you have given out stop working\.$/],
+  // It works again when its guest leaves.
+  [{ about: 'end-vero' }, { isVero: true, relays: [inviteThatIs('used')] }, /stop working\.$/],
+  [{ about: 'end-vero' }, { isVero: true, relays: [inviteThatIs('revoked')] }, /every destination\.$/],
   [{ about: 'end-vero' }, { isVero: true, veroSource: 'remote' }, /phone goes on broadcasting/],
 ])('the question about %j says what will be lost', (confirmation, state, text) => {
   expect(questionOf(confirmation, { ...empty, ...state }, 'a')?.text).toMatch(text);

@@ -72,6 +72,12 @@ const endVeroConfirmation = (state: StudioState): Question => {
   };
 };
 
+/** The operator may take the disk along, or believe that the film is complete. */
+export const savedLater = ({ isRecordingLocal, recordingsToSave }: StudioState): string =>
+  isRecordingLocal || recordingsToSave > 0
+    ? 'A long recording is finished later, at the latest when Studio starts again. Leave its disk connected until then.'
+    : '';
+
 /** What ends if the operator leaves the Studio; empty if nothing does. */
 export const endedByLeaving = (state: StudioState): string => {
   const ended = [

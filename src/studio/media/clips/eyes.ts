@@ -1,0 +1,89 @@
+import type { Store } from '../../../store';
+import type { Composition, MediaSource } from '../../composition';
+import type { OnAir, Program } from '../../program';
+import { isCanvasOnVero, type StudioState } from '../../runtime';
+import { type Canvas, changeEveryCanvas, changeLayer, findLayer, isAnotherScene } from '../../scenes';
+import { playableOf } from '../transport/playback';
+import { clipsInScene, sceneIdsOf, withFilmsBack, withFilmsOfScene, withSceneChanged } from './clipRecords';
+import { hiddenAtEnd, isActive, shownByPlay } from './clipUses';
+
+type Given = {
+  store: Store<StudioState>;
+  program: Pick<Program, 'onAir' | 'change'>;
+  changeHistory: Canvas['changeHistory'];
+};
+
+/** The films on Vero that have hidden themselves and that the next show plays again, if their scene still has them. */
+export const filmsBackWithShow = (state: StudioState, { composition, sceneId }: OnAir): MediaSource[] => {
+  const present = clipsInScene(state, sceneId);
+  return composition.mediaSources.filter((film) => film.isOver && present.some(({ id }) => id === film.id));
+};
+
+/** Shows and hides clips by themselves, which is no step of undo: films at their end, and clips that Play starts. */
+export const createEyes = ({ store, program, changeHistory }: Given) => {
+  const { onAir } = program;
+  type Edit = <Each extends Composition>(canvas: Each) => Each;
+
+  /** Changes one scene wherever it is: on Vero, on the canvas with its steps of undo, and in the list. */
+  const changeScene = (sceneId: string, edit: Edit, isAlsoOnVero = sceneId === onAir.getState().sceneId) => {
+    if (isAlsoOnVero) program.change(edit);
+    if (store.getState().activeScene === sceneId) changeHistory(edit);
+    store.update((state) => withSceneChanged(state, sceneId, edit));
+  };
+  const changeClip =
+    (id: string, change: (clip: MediaSource) => MediaSource): Edit =>
+    (canvas) =>
+      changeLayer(canvas, 'mediaSources', id, change);
+
+  const isOnCanvas = (id: string) => findLayer(store.getState(), 'mediaSources', id) !== undefined;
+  /** The keys belong to the clip on the canvas. If the canvas has no clip, they belong to that on Vero. */
+  const sceneOfKeys = (id: string) => (isOnCanvas(id) ? store.getState().activeScene : onAir.getState().sceneId);
+  /** Whether Play brings a clip that is off on Vero at once, and not only on Preview. */
+  const opensOnVero = (source: MediaSource): boolean => {
+    const { id } = source;
+    const { composition, sceneId } = onAir.getState();
+    const isAtOnce =
+      playableOf(source).settings.onEnd === 'hide' || !isOnCanvas(id) || isCanvasOnVero(store.getState());
+    return isAtOnce && sceneOfKeys(id) === sceneId && findLayer(composition, 'mediaSources', id) !== undefined;
+  };
+
+  return {
+    opensOnVero,
+    /** Shows a clip that is off when its Play key is pressed. */
+    open: (source: MediaSource) =>
+      changeScene(sceneOfKeys(source.id), changeClip(source.id, shownByPlay), opensOnVero(source)),
+    /**
+     * Hides a film that has ended on Vero, but not its copies in other scenes. One that only Preview shows is hidden if
+     * it is played by hand: the others begin when they come on Vero.
+     */
+    close: (source: MediaSource) => {
+      const { id } = source;
+      const { composition, sceneId } = onAir.getState();
+      const taken = findLayer(composition, 'mediaSources', id);
+      if (taken && isActive(taken)) changeScene(sceneId, changeClip(id, hiddenAtEnd));
+      else if (playableOf(source).settings.autoPlay === 'off')
+        changeScene(store.getState().activeScene, changeClip(id, hiddenAtEnd));
+    },
+    /** A film that begins with its scene is visible again once that scene has left Vero. */
+    bringFilmsBack: () => {
+      const { composition, sceneId: takenId } = onAir.getState();
+      const isOverOnVero = (id: string) => findLayer(composition, 'mediaSources', id)?.isOver === true;
+      const state = store.getState();
+      for (const sceneId of sceneIdsOf(state)) {
+        const stays = (id: string) => !isAnotherScene(sceneId, takenId) && isOverOnVero(id);
+        const isBack = clipsInScene(state, sceneId).some(({ id, isOver }) => isOver && !stays(id));
+        if (isBack) changeScene(sceneId, withFilmsBack(stays));
+      }
+    },
+    /** Every film that is on belongs to its scene from now on, and those that have hidden themselves are back. */
+    beginShow: () => {
+      program.change(withFilmsOfScene);
+      store.update((state) => changeEveryCanvas(state, withFilmsOfScene));
+      const returning = filmsBackWithShow(store.getState(), onAir.getState()).map(({ id }) => id);
+      changeScene(
+        onAir.getState().sceneId,
+        withFilmsBack((id) => !returning.includes(id)),
+      );
+    },
+  };
+};
