@@ -40,6 +40,7 @@ export { createSignal, type Listen } from './signal';
 export { listenToPrograms } from './sound/programs';
 export { watchSoundDevices } from './sound/soundDevices';
 export { hasSoundServer } from './sound/soundServer';
+export { listCameraPorts } from './system/cameraPorts';
 export { type Clipboard, systemClipboard } from './system/clipboard';
 export { showItemInFolder } from './system/fileManager';
 export { systemFolders } from './system/folders';

@@ -6,6 +6,9 @@ export type DeviceUsers = { users: string[] };
 /** A microphone or an output by its label, and its position among those with the same label. */
 export type NamedDevice = { kind: 'audioinput' | 'audiooutput'; label: string; place: number };
 
+/** A device by its label, and where it is plugged in, such as "1-2:1.0" for a USB port. */
+export type PluggedDevice = { kind: 'videoinput' | 'audioinput' | 'audiooutput'; label: string; port: string };
+
 export const devices = {
   domain: 'devices',
   members: {
@@ -14,6 +17,8 @@ export const devices = {
     cameraUsers: shapedCall<[], 'webcam', DeviceUsers>(() => 'webcam', 'devices:microphone-users'),
     /** The devices that the system uses when nothing is chosen; `null` when no sound server answers. */
     defaultSoundDevices: call<undefined, NamedDevice[] | null>(),
+    /** The devices that have a port. Those with the same label come in the order in which browsers list them. */
+    pluggedDevices: call<undefined, PluggedDevice[]>(),
     /** These devices have just been unplugged. */
     onSoundDevicesPulled: event<NamedDevice[]>(),
     onSoundDevicesChanged: event(),

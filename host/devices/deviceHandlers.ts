@@ -1,4 +1,4 @@
-import { listDeviceUsers, watchSoundDevices } from '../../shell/index';
+import { listCameraPorts, listDeviceUsers, watchSoundDevices } from '../../shell/index';
 import type { Shared } from '../shared';
 
 type Given = Pick<Shared, 'bridge' | 'mainWindow' | 'browserProcessId'>;
@@ -11,6 +11,9 @@ export const registerDeviceHandlers = ({ bridge, mainWindow, browserProcessId }:
     changed: () => mainWindow.push(bridge.eventChannel('devices', 'onSoundDevicesChanged')),
   });
   bridge.answer('devices', 'defaultSoundDevices', soundDevices.defaults);
+  bridge.answer('devices', 'pluggedDevices', async () =>
+    (await Promise.all([listCameraPorts(), soundDevices.plugged()])).flat(),
+  );
   // This channel answers for microphones, too.
   bridge.answer('devices', 'cameraUsers', async (kind) => ({
     users: await listDeviceUsers(kind === 'webcam' ? 'camera' : 'microphone'),

@@ -71,7 +71,7 @@ export const createFinisher = ({ journal, account, findMediaTools, log }: Given)
     const obstacle = await obstacleTo(partPath);
     told.set(toldKey(filePath), obstacle);
     if (!obstacle) return { message: reasonOf(error, 'Unable to finalize recording.') };
-    const later = `Studio finishes ${basename(filePath)} as soon as its disk is there and has room for it.`;
+    const later = `Studio finishes ${basename(filePath)} later, when its disk is there and has room for it.`;
     return { message: `${obstacle} ${later}`, isPostponed: true } as const;
   };
 

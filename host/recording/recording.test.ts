@@ -417,7 +417,7 @@ test.runIf(canMount).each<[string, ffmpeg: string, (disk: Disk) => void, (disk: 
   expect(await host.stop()).toMatchObject({
     ok: false,
     isPostponed: true,
-    message: expect.stringContaining('Studio finishes show.mp4 as soon as'),
+    message: expect.stringContaining('Studio finishes show.mp4 later'),
   });
   expect(await host.finishInterrupted()).toEqual([]);
   mend(disk);

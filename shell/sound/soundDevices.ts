@@ -7,6 +7,9 @@ import { createStrayFinder } from './strayStreams';
 /** A device as a browser lists it: by its label, and its position among devices with the same label. */
 export type NamedDevice = { kind: 'audioinput' | 'audiooutput'; label: string; place: number };
 
+/** A device with the place in the computer where it is plugged in, such as "1-2:1.0" for a USB port. */
+export type PluggedSoundDevice = Omit<NamedDevice, 'place'> & { port: string };
+
 const KINDS = new Map([
   ['Source', 'audioinput'],
   ['Sink', 'audiooutput'],
@@ -22,6 +25,10 @@ const nameDevices = (served: readonly Served[]): (NamedDevice & { device: Served
       return { kind, label, place: labels.slice(0, index).filter((other) => other === label).length, device };
     });
   });
+
+/** Wireless and virtual devices have no port. */
+const portOf = ({ property }: Served): string | undefined =>
+  /([^/]+)\/sound\/card/.exec(property('sysfs.path') ?? '')?.[1];
 
 const plain = ({ kind, label, place }: NamedDevice): NamedDevice => ({ kind, label, place });
 
@@ -90,5 +97,15 @@ export const watchSoundDevices = ({ browserProcessId, pulled, changed }: Given) 
   };
   followSoundServer({ news: NEWS, heard });
 
-  return { defaults: () => latest };
+  return {
+    defaults: () => latest,
+    /** In the order in which browsers list them. */
+    plugged: async (): Promise<PluggedSoundDevice[]> => {
+      await latest;
+      return known.flatMap(({ kind, label, device }) => {
+        const port = portOf(device);
+        return port === undefined ? [] : { kind, label, port };
+      });
+    },
+  };
 };

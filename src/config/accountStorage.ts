@@ -9,6 +9,7 @@ const UNSCOPED = new Set([
   'varnelo-session',
   'varnelo:lastLoginEmail',
   'varnelo.studio.audio-processing.v1',
+  'varnelo:twin-devices:v1',
 ]);
 const ACCOUNT_PLACE: StoredItemPlace = { account: null, key: ACCOUNT_KEY };
 

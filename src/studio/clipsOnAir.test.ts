@@ -10,7 +10,7 @@ import { createRunningClips } from './media/clips/runningClips';
 import type { ClipPlayer, createClipPlayer } from './media/player/clipPlayer';
 import { createTakes } from './program/takes';
 import type { StudioState } from './runtime';
-import { changeLayer } from './scenes';
+import { changeLayer, restoreScenes, serializeCanvas, withActiveSceneSaved } from './scenes';
 import { canvasWith } from './scenes/canvas.fixture';
 import { isSilent } from './sound';
 import { createChannelBook } from './sound/channelBook';
@@ -55,7 +55,7 @@ const song = clip('song', { onInactive: 'keep' }, 'audio');
 const openStudio = (mode: Mode, mediaSources: MediaSource[], fields: Partial<StudioState> = {}, taken?: TakenOver) => {
   const canvas = canvasWith({ studioScreenMode: mode, mediaSources, ...fields });
   const { store, actions } = canvas;
-  actions.createScene('First');
+  if (!fields.scenes) actions.createScene('First');
   const takes = createTakes({ store, isSeen: () => false, trace: () => {}, addLog: () => {} });
   const players = new Map<string, { given: Parameters<typeof createClipPlayer>[0]; file: string }>();
   const started: string[] = [];
@@ -400,6 +400,22 @@ test('the next goal is not heard together with the last one, which held its last
   expect(studio.playing()).toEqual(['second goal']);
 });
 
+test.each(MODES)(
+  '%s: of two goals that were seen one after the other, only the last returns with its scene',
+  async (mode) => {
+    const studio = openStudio(mode, []);
+    await studio.goVero();
+    for (const goal of ['first goal', 'second goal']) {
+      studio.add(goal);
+      await studio.take();
+    }
+    expect(studio.onVero()).toEqual(['first goal', 'second goal']);
+    for (const goal of studio.playing()) studio.end(goal);
+    await studio.leaveAndReturn();
+    expect([studio.onVero(), studio.playing()]).toEqual([['second goal'], ['second goal']]);
+  },
+);
+
 test.each(MODES)('%s: films that were off and were tried with Play wait for Play in the show, too', async (mode) => {
   const talk = ['one', 'two', 'three'];
   const studio = openStudio(
@@ -476,6 +492,39 @@ test('a clip has one player, although its picture makes the stage arrange itself
     await studio.settle();
   }
   expect(studio.openings()).toBe(2);
+});
+
+test.each(MODES)('%s: a match with three replays, and the same evening again the next day', async (mode) => {
+  const first = openStudio(mode, [clip('countdown', { onEnd: 'hide' })]);
+  await first.take();
+  first.end('countdown');
+  await first.goVero();
+  expect(first.playing()).toEqual(['countdown']);
+  first.end('countdown');
+  first.actions.createScene('Replay');
+  patch(first.store, { mediaSources: [] });
+  const [game = '', replay = ''] = first.sceneIds();
+  for (const goal of ['one', 'two', 'three']) {
+    await first.show(replay);
+    first.add(goal, { onEnd: 'hide' });
+    await first.take();
+    expect([first.onVero(), first.playing()]).toEqual([[goal], [goal]]);
+    first.end(goal);
+    await first.show(game);
+    first.end('countdown');
+  }
+
+  const saved = withActiveSceneSaved(first.withPositions(first.store.getState()));
+  const written = saved.scenes.map((scene) => ({ ...scene, composition: serializeCanvas(scene.composition) }));
+  const scenes = restoreScenes(JSON.parse(JSON.stringify(written)), {});
+  const next = openStudio(mode, scenes[0]?.composition.mediaSources ?? [], { scenes, activeScene: game });
+  await next.take();
+  await next.goVero();
+  expect([next.onVero(), next.playing()]).toEqual([['countdown'], ['countdown']]);
+  await next.show(replay);
+  expect(next.onVero()).toEqual([]);
+  next.send('two', { type: 'play' });
+  expect([next.onVero(), next.playing()]).toEqual([['two'], ['two']]);
 });
 
 test('an opener returns with its scene, although a copy of the scene got another one during the show', async () => {

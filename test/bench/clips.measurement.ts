@@ -1,3 +1,5 @@
+import { copyFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { beepDelays, flashesAndBeeps, makeClip, watchClip } from '../harness/clips';
@@ -94,15 +96,16 @@ test('clips that start and loop', { timeout: 40 * 60_000 }, async ({ computer })
 });
 
 test('clips in ten waiting scenes, when two screens become one', { timeout: 10 * 60_000 }, async ({ computer }) => {
-  const films = Array.from({ length: 10 }, (_, index) => makeClip(computer, `film${index}.mp4`, { size: '1920x1080' }));
-  const onAir = makeClip(computer, 'on air.mp4', { size: '1920x1080', seconds: 60 });
+  const film = makeClip(computer, 'film.mp4', { size: '1920x1080' });
+  const copies = Array.from({ length: 10 }, (_, index) => join(computer.home, `copy ${index}.mp4`));
+  for (const copy of copies) copyFileSync(film, copy);
   const { page } = await startSignedIn(computer);
   const runtime = await runtimeOf(page);
-  await addClip(page, onAir, { loop: true });
+  await addClip(page, film, { loop: true });
   await take(page);
-  for (const film of films) {
+  for (const copy of copies) {
     await runtime.evaluate(({ actions }) => actions.createScene(''));
-    await addClip(page, film, {});
+    await addClip(page, copy, {});
   }
   await runtime.evaluate(({ store, actions }) => actions.setActiveScene(store.getState().scenes[0]?.id ?? ''));
   const program = await watchClip(page);

@@ -1,4 +1,5 @@
 import { type DesktopSourceName, sourceTypeOf } from '../../../bridge/devices/desktop';
+import type { PluggedDevice } from '../../../bridge/devices/devices';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { createStore } from '../../store';
 import { cloneComposition, emptyComposition } from '../composition';
@@ -10,7 +11,7 @@ import type { ChangeOnAir, OnAir } from './heldLayers';
 import { createLayerCaptures } from './layerCaptures';
 import type { DisplayCapture } from './screens/displayCapture';
 
-type TestCamera = { deviceId: string; label: string; failsWith?: string; hasOneSize?: boolean };
+export type TestCamera = { deviceId: string; label: string; port?: string; failsWith?: string; hasOneSize?: boolean };
 
 class TestTrack extends EventTarget {
   readyState = 'live';
@@ -61,8 +62,15 @@ const createTestDevices = (cameras: TestCamera[]) => {
     cameras.splice(0, cameras.length, ...cameras.filter((camera) => camera.deviceId !== deviceId));
     mediaDevices.dispatchEvent(new Event('devicechange'));
   };
+  const host = { answersAfterMs: 0 };
+  const pluggedDevices = async (): Promise<PluggedDevice[]> => {
+    if (host.answersAfterMs > 0) await new Promise((goOn) => setTimeout(goOn, host.answersAfterMs));
+    return cameras.flatMap(({ label, port }) => (port ? { kind: 'videoinput', label, port } : []));
+  };
   return {
     mediaDevices,
+    host,
+    pluggedDevices,
     /** The cameras that were asked for, one by one. */
     requested,
     constraintsOf: (deviceId: string) => running().find(({ camera }) => camera.deviceId === deviceId)?.constraints,
@@ -123,11 +131,11 @@ export const captureWith = (
   sources?: DesktopSourceName[],
 ) => {
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...fields });
-  const { mediaDevices, ...computer } = createTestDevices(cameras);
+  const { mediaDevices, pluggedDevices, ...computer } = createTestDevices(cameras);
   const desktop = createTestDesktop(sources ?? []);
   const navigator = { mediaDevices, permissions: { query: async () => new EventTarget() } };
   const page = Object.assign(new EventTarget(), { navigator }) as unknown as Window;
-  const devices = { cameraUsers: async () => ({ users: ['Video Call'] }) };
+  const devices = { cameraUsers: async () => ({ users: ['Video Call'] }), pluggedDevices };
   const bridge = { devices, ...(sources && { desktop: desktop.bridge }) } as VarNeloBridge;
   const logged: string[] = [];
   const addLog = (line: string) => logged.push(line);

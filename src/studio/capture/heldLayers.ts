@@ -12,7 +12,7 @@ export type OnAir = {
 export type ChangeOnAir = (edit: (composition: Composition) => Composition) => void;
 
 /** The other scenes. The record of the active scene is older than the canvas and does not count. */
-const waitingScenes = ({ scenes, activeScene }: Pick<StudioState, 'scenes' | 'activeScene'>): Composition[] =>
+export const waitingScenes = ({ scenes, activeScene }: Pick<StudioState, 'scenes' | 'activeScene'>): Composition[] =>
   scenes.filter(({ id }) => id !== activeScene).map(({ composition }) => composition);
 
 /**

@@ -7,7 +7,7 @@ export { useCameraPreview } from './cameras/picker/useCameraPreview';
 export { type Capture, createCapture, useCapture } from './createCapture';
 export { isDeviceBusyError } from './devices/busyNotice';
 export type { Devices } from './devices/createDevices';
-export { chosenDevice, findChosen, freeMicrophones, isListed, wantedMicrophone } from './devices/deviceLists';
+export { chosenDevice, findMicrophone, freeMicrophones, isListed, wantedMicrophone } from './devices/deviceLists';
 export type { DeviceRecovery } from './devices/deviceRecovery';
 export {
   heldCompositions,

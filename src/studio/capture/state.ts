@@ -3,14 +3,23 @@ import { textOf } from '../../../bridge/reading';
 import type { CaptureKind } from '../composition';
 import {
   type ChosenDevice,
+  loadChosenCamera,
   loadChosenMicrophone,
   loadChosenSpeaker,
   loadMonitoringEnabled,
-  loadSelectedCameraId,
   type StatePart,
 } from '../runtime';
 
-export type DeviceEntry = { deviceId: string; label: string; kind?: string; groupId?: string };
+export type DeviceEntry = {
+  deviceId: string;
+  label: string;
+  kind?: string;
+  groupId?: string;
+  /** Where it is plugged in. Wireless and virtual devices have none, and a browser does not know it. */
+  port?: string;
+  /** This computer has had two devices of this name at once. */
+  hasTwin?: boolean;
+};
 
 /** The devices of this computer, the operator's choice of them, and the state of the screen picker. */
 export type CaptureState = {
@@ -42,7 +51,7 @@ export const capturePart: StatePart<CaptureState, 'screenShareMode' | 'screenSha
     cameras: [],
     microphones: [],
     speakers: [],
-    selectedCameraId: loadSelectedCameraId(),
+    selectedCameraId: loadChosenCamera().deviceId,
     chosenMicrophone: loadChosenMicrophone(),
     selectedMicrophoneId: loadChosenMicrophone().deviceId,
     selectedSpeakerId: loadChosenSpeaker().deviceId,

@@ -30,12 +30,14 @@ export const normalizeSavedCamera = (value: unknown, index: number): CameraSourc
   const id = trimmedText(saved.id);
   if (!id) return undefined;
   const deviceLabel = trimmedText(saved.deviceLabel);
+  const devicePort = trimmedText(saved.devicePort);
   const filters = normalizeFilterList(saved.filters);
   const aspect = finiteOr(saved.aspect, 0);
   return {
     id,
     deviceId: trimmedText(saved.deviceId),
     ...(deviceLabel && { deviceLabel }),
+    ...(devicePort && { devicePort }),
     ...(aspect > 0 && { aspect }),
     name: trimmedText(saved.name) || `Camera ${index + 1}`,
     ...normalizeCameraBox(saved),

@@ -59,6 +59,8 @@ export type ScreenSource = CanvasSource & {
 export type CameraSource = CanvasSource & {
   deviceId: string;
   deviceLabel?: string;
+  /** Where the camera was plugged in. It tells two of one model apart. */
+  devicePort?: string;
   /** Width by height of the latest picture from the camera. */
   aspect?: number;
   filters?: SourceFilter[];

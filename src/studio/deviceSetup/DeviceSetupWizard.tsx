@@ -34,6 +34,16 @@ const named = (devices: readonly DeviceEntry[], kind: string) =>
     label: cleanDeviceLabel(label, `${kind} ${index + 1}`),
   }));
 
+/** If the selected microphone is not listed, the list would show the first one as selected. */
+const withSelected = (microphones: ReturnType<typeof named>, selectedId: string) => {
+  if (microphones.length === 0) return [{ value: selectedId, label: 'No microphones found' }];
+  if (microphones.some(({ value }) => value === selectedId)) return microphones;
+  return [
+    { value: selectedId, label: selectedId ? 'Microphone not connected' : 'No microphone selected' },
+    ...microphones,
+  ];
+};
+
 const formatOf = (stream: MediaStream): string => {
   const { width, height, frameRate } = stream.getVideoTracks()[0]?.getSettings() ?? {};
   if (!width || !height) return '';
@@ -188,7 +198,7 @@ export const DeviceSetupWizard = () => {
         )}
         <Select
           label="Microphone"
-          options={microphones.length > 0 ? microphones : [{ value: '', label: 'No microphones found' }]}
+          options={withSelected(microphones, microphoneId)}
           value={microphoneId}
           onChange={sound.setSelectedMicrophoneId}
         />

@@ -305,6 +305,22 @@ test('a recording counts as being saved until it is finished, and the notice nam
   expect(store.getState().recordingsToSave).toBe(0);
 });
 
+test('"Show file" leads to the newest recording, even if an older one is finished after it', async () => {
+  const starts = ['old', 'new'].map((name) => ({ ok: true, filePath: name, startedAt: 0 }) as const);
+  const { toggleLocalRecording, seen, store } = setUp({ starts });
+  const record = async (filePath: string, savedAfterMs: number) => {
+    toggleLocalRecording();
+    await pass();
+    seen.end = () => new Promise((done) => setTimeout(done, savedAfterMs, { ok: true, filePath, bytes: 1 }));
+    toggleLocalRecording();
+    await pass();
+  };
+  await record('old.mp4', 60_000);
+  await record('new.mp4', 0);
+  await pass(60_000);
+  expect(store.getState()).toMatchObject({ savedRecording: 'new.mp4', recordingsToSave: 0 });
+});
+
 test('little room is told once in a recording, and so is a folder that cannot be used', async () => {
   const refused = { folder: '/media/Shows', reason: 'The disk is read-only.' };
   const elsewhere = { ok: true, filePath: '/home/ines/Videos/VarNelo Studio/a.mp4', startedAt: 0, refused } as const;

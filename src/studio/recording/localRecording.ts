@@ -36,6 +36,7 @@ type Given = {
 
 type RecordingSession = {
   startedAt: number;
+  filePath: string;
   file: ChunkSender;
   stopRecorder: () => Promise<void>;
   release: () => void;
@@ -125,7 +126,8 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     session = undefined;
     patch(store, AT_REST);
     if (!ending) return;
-    const { startedAt, file, stopRecorder, release } = ending;
+    const { startedAt, filePath, file, stopRecorder, release } = ending;
+    patch(store, { savedRecording: filePath });
     const sent = stopRecorder().finally(release);
     // If the connection loses the answer, ask again: the host repeats it.
     const ended = sent.then(() => host.stop({ startedAt }).catch(() => host.stop({ startedAt })));
@@ -134,7 +136,8 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     toSave(1);
     const end: RecordingEnds = await ended.catch((error) => ({ ok: false, message: messageOf(error, '') }));
     toSave(-1);
-    if (end.filePath) patch(store, { savedRecording: end.filePath });
+    // A disk that hung may finish its file after the next one.
+    if (store.getState().savedRecording === filePath) patch(store, { savedRecording: end.filePath ?? '' });
     for (const one of [...(end.earlier ?? []), end]) addLog(endLine(one));
     if (end.ok) hostLog?.event?.('info', 'recording', 'local recording finalized');
     const why = reason || file.problem();
@@ -194,7 +197,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
         stopFollowingRoom();
         release();
       };
-      session = { ...run(recorder, mimeType, quality), startedAt: Date.now(), release: releaseAll };
+      session = { ...run(recorder, mimeType, quality), startedAt: Date.now(), filePath, release: releaseAll };
     } catch (error) {
       // Stop even if the answer was lost: while a file is open, the host refuses the next recording.
       if (hasAsked) await host.stop({}).catch(() => {});

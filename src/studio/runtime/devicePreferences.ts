@@ -1,3 +1,6 @@
+import { textsOf } from './savedValues';
+import { readJson } from './storedJson';
+
 /** The devices that the operator has chosen on this computer, kept for each account. */
 
 const KEYS = {
@@ -7,6 +10,7 @@ const KEYS = {
   monitoring: 'varnelo:monitoring:v1',
   firstRunSetupDone: 'varnelo:first-run-setup:v1',
   computerSound: 'varnelo:computer-sound:v1',
+  twins: 'varnelo:twin-devices:v1',
   loopbackDevice: 'varnelo:screenShareLoopbackDevice',
 } as const;
 
@@ -25,40 +29,44 @@ const write = (key: string, value: string): void => {
     // If it cannot be stored, the choice lasts until the Studio closes.
   }
 };
-const textPreference = (key: string) => ({ load: () => read(key), save: (value: string) => write(key, value) });
 const flagPreference = (key: string) => ({
   load: () => read(key) === '1',
   save: (on: boolean) => write(key, on ? '1' : ''),
 });
 
-/**
- * A device that somebody has chosen. Some devices get a new id when they are plugged in again, and are then known by
- * their name. It is empty if another device had the same one.
- */
-export type ChosenDevice = { deviceId: string; label: string };
+/** A device that somebody has chosen. The system may give it another id when it is plugged in again. */
+export type ChosenDevice = { deviceId: string; label: string; port?: string };
 export const NO_DEVICE: ChosenDevice = { deviceId: '', label: '' };
 
 const devicePreference = (key: string) => ({
-  load: (): ChosenDevice => ({ deviceId: read(key), label: read(`${key}:name`) }),
-  save: ({ deviceId, label }: ChosenDevice) => {
+  load: (): ChosenDevice => {
+    const port = read(`${key}:port`);
+    return { deviceId: read(key), label: read(`${key}:name`), ...(port && { port }) };
+  },
+  save: ({ deviceId, label, port = '' }: ChosenDevice) => {
     write(key, deviceId);
     write(`${key}:name`, label);
+    write(`${key}:port`, port);
   },
 });
 
-const camera = textPreference(KEYS.camera);
+const camera = devicePreference(KEYS.camera);
 const microphone = devicePreference(KEYS.microphone);
 const speaker = devicePreference(KEYS.speaker);
 const monitoring = flagPreference(KEYS.monitoring);
 const firstRunSetupDone = flagPreference(KEYS.firstRunSetupDone);
 const computerSound = flagPreference(KEYS.computerSound);
 
-export const { load: loadSelectedCameraId, save: saveSelectedCameraId } = camera;
+export const { load: loadChosenCamera, save: saveChosenCamera } = camera;
 export const { load: loadChosenMicrophone, save: saveChosenMicrophone } = microphone;
 export const { load: loadChosenSpeaker, save: saveChosenSpeaker } = speaker;
 export const { load: loadMonitoringEnabled, save: saveMonitoringEnabled } = monitoring;
 export const { load: loadFirstRunSetupDone, save: saveFirstRunSetupDone } = firstRunSetupDone;
 export const { load: loadComputerSoundChoice, save: saveComputerSoundChoice } = computerSound;
+
+/** The names that two attached devices of this computer have had at once. All accounts share them. */
+export const loadTwinNames = (): string[] => textsOf(readJson({ getItem: read }, KEYS.twins));
+export const saveTwinNames = (names: readonly string[]): void => write(KEYS.twins, JSON.stringify(names));
 
 export type LoopbackSelection = { deviceId: string; label: string };
 

@@ -121,7 +121,10 @@ const withCamera = (state: StudioState, id: string, { copied, ...device }: NewCa
 };
 
 type CameraConnection = Partial<
-  Pick<CameraSource, 'deviceId' | 'deviceLabel' | 'aspect' | 'enabled' | 'unresolved' | 'waitsForChoice' | 'error'>
+  Pick<
+    CameraSource,
+    'deviceId' | 'deviceLabel' | 'devicePort' | 'aspect' | 'enabled' | 'unresolved' | 'waitsForChoice' | 'error'
+  >
 >;
 
 type Given = { store: Store<StudioState>; addLog: (line: string) => void; captures: Captures };
@@ -134,12 +137,13 @@ export const createCameraSources = ({ store, addLog, captures }: Given) => ({
     return id;
   },
   /**
-   * Notes which device the layer shows, and whether it is connected. Everything that the operator has arranged stays.
+   * Notes in every scene which device the layer shows, and whether it is connected. Everything that the operator has
+   * arranged stays.
    */
   setCameraConnection: (id: string, connection: CameraConnection) =>
     store.update((state) => {
-      const changed = changeLayer(state, 'cameraSources', id, (camera) =>
-        patchRecord<CameraSource>(camera, connection),
+      const changed = changeEveryScene(state, (canvas) =>
+        changeLayer(canvas, 'cameraSources', id, (camera) => patchRecord<CameraSource>(camera, connection)),
       );
       return changed === state ? state : withMainCamera(changed);
     }),

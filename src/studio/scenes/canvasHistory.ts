@@ -49,6 +49,7 @@ type RunningField =
   | 'error'
   | 'deviceId'
   | 'deviceLabel'
+  | 'devicePort'
   | 'aspect'
   | 'captureKind'
   | 'desktopSourceId'

@@ -8,4 +8,4 @@ export type Captures = {
   streamOf: (layerId: string) => MediaStream | null;
 };
 
-export type OpenedCamera = { deviceId: string; deviceLabel?: string; aspect?: number };
+export type OpenedCamera = { deviceId: string; deviceLabel?: string; devicePort?: string; aspect?: number };

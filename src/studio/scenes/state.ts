@@ -16,7 +16,7 @@ import {
   type StagePlan,
   type UnknownRecord,
 } from '../composition';
-import { entriesLike, loadSelectedCameraId, membersLike, type StatePart, type StudioState, textsOf } from '../runtime';
+import { entriesLike, loadChosenCamera, membersLike, type StatePart, type StudioState, textsOf } from '../runtime';
 import { restoreAspectLayouts, restoreCanvas, restoreFlags, restoreScenes } from './saved/restoreCanvas';
 import { serializeCanvas } from './saved/savedSources';
 import { sanitizeStreamTitle } from './streamTitle';
@@ -152,7 +152,7 @@ const restore = (saved: UnknownRecord): Partial<ScenesState> => {
   const canvas = restoreCanvas(saved, orientation);
   const sourceCustomNames = restoreCustomNames(saved.sourceCustomNames);
   const cameras = {
-    selectedCameraId: loadSelectedCameraId(),
+    selectedCameraId: loadChosenCamera().deviceId,
     mainCameraName: sourceCustomNames.mainCamera,
     orientation,
   };

@@ -1,7 +1,7 @@
 import { Camera, Mic, MonitorUp, Volume2 } from 'lucide-react';
 import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { Button, Chip, Icon, type IconDrawing, Select, Setting } from '../../ui';
-import { type DeviceEntry, findChosen, useCapture } from '../capture';
+import { type DeviceEntry, useCapture, wantedMicrophone } from '../capture';
 import { useSettingsDialog, useStudio } from '../runtime';
 import { useSound } from '../sound';
 import { useMonitoring } from './useMonitoring';
@@ -48,7 +48,8 @@ const MicrophoneRow = () => {
   const microphones = useStudio((state) => state.microphones);
   const chosen = useStudio((state) => state.chosenMicrophone);
   const usedId = useStudio((state) => state.selectedMicrophoneId);
-  const found = findChosen(microphones, chosen);
+  const wanted = useStudio(wantedMicrophone);
+  const found = chosen.deviceId ? wanted : undefined;
   const isAway = usedId !== '' && chosen.deviceId !== '' && !found;
   const away = { ...chosen, label: `${chosen.label || 'The chosen microphone'} (not connected)` };
   return (

@@ -20,8 +20,9 @@ export type StudioAudioChannel = {
   isOnAir?: boolean;
   type?: string;
   sourceId?: string;
-  /** Of an added input, which may come back under another id. */
+  /** The name and the port of an added input's device, which may come back under another id. */
   deviceLabel?: string;
+  devicePort?: string;
   /** The operator's own phone, whose microphone is in the same room. */
   isOwnPhone?: boolean;
   label?: string;

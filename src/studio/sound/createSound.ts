@@ -124,9 +124,9 @@ export const createSound = (given: Given) => {
       computerSound.tellState();
     },
   );
-  const stopFollowingDevices = devices.onScanned(({ microphones }) => {
-    microphone.followDevices(microphones);
-    deviceChannels.followDevices(microphones);
+  const stopFollowingDevices = devices.onScanned(() => {
+    microphone.followDevices();
+    deviceChannels.followDevices();
     monitor.retryFailed();
     screenSound.followDevices();
   });

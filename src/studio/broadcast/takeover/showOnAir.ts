@@ -18,6 +18,7 @@ export const KEPT_FIELDS = [
   'streamTitle',
   // The devices in use may differ from the saved choice, which may be unplugged or the system's default.
   'selectedMicrophoneId',
+  'chosenMicrophone',
   'selectedSpeakerId',
   'channels',
   'restingChannels',

@@ -43,11 +43,12 @@ type Given = {
   mediaDevices: MediaDevices;
   captures: LayerCaptures;
   quality: () => OutputQuality;
+  portOf: (deviceId: string) => string | undefined;
   onEnded: (capture: CameraCapture) => void;
 };
 
 /** Opens each camera once, however many layers show it. */
-export const createCameraDevices = ({ mediaDevices, captures, quality, onEnded }: Given) => {
+export const createCameraDevices = ({ mediaDevices, captures, quality, portOf, onEnded }: Given) => {
   const open = new Map<string, CameraCapture>();
   let isDisposed = false;
 
@@ -82,7 +83,12 @@ export const createCameraDevices = ({ mediaDevices, captures, quality, onEnded }
     const ended = () => onEnded(capture);
     const capture: CameraCapture = {
       stream,
-      camera: { deviceId, deviceLabel: track.label || undefined, aspect: aspectOf(track) },
+      camera: {
+        deviceId,
+        deviceLabel: track.label || undefined,
+        devicePort: portOf(deviceId),
+        aspect: aspectOf(track),
+      },
       stop: () => {
         track.removeEventListener('ended', ended);
         stopTracks(stream);

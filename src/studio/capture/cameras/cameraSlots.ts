@@ -1,10 +1,10 @@
 import { CAMERA_RECONNECT_MESSAGE, type CameraSource } from '../../composition';
 import type { Store, StudioState } from '../../runtime';
 import type { CanvasActions } from '../../scenes';
-import { heldCompositions, type OnAir } from '../heldLayers';
+import { isNamed, rememberDevice } from '../devices/knownDevices';
+import { heldCompositions, type OnAir, waitingScenes } from '../heldLayers';
 import type { LayerCaptures } from '../layerCaptures';
-import { isSameCamera } from '../restore/matchCameras';
-import type { DeviceEntry } from '../state';
+import { type CameraMatch, cameraOfLayer, isSameCamera, matchCamerasToDevices } from '../restore/matchCameras';
 import type { CameraCapture } from './cameraDevices';
 import { type CameraTrouble, troubleText } from './cameraTexts';
 
@@ -15,16 +15,18 @@ type Given = {
   layers: Pick<CanvasActions, 'setCameraConnection'>;
 };
 
-const keyOf = (deviceId: string, label = ''): string => JSON.stringify([deviceId, label]);
+const waitForSameCamera = (one: CameraSource, other: CameraSource): boolean =>
+  isNamed(one.deviceLabel, other.deviceLabel) &&
+  (one.devicePort && other.devicePort
+    ? one.devicePort === other.devicePort
+    : one.deviceId !== '' && one.deviceId === other.deviceId);
 
 /**
- * The camera layers on the canvas, on Vero and in the other scenes. A layer keeps its id when its camera goes and
- * returns, so the picture comes back on Vero without a TAKE.
+ * The camera layers in all scenes and on Vero. A layer keeps its id when its camera goes and returns, so the picture
+ * comes back on Vero without a TAKE.
  */
 export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => {
   const troubles = new Map<string, CameraTrouble>();
-  /** For each camera, by id and label: the cameras that were attached together with it. */
-  const neighbours = new Map<string, readonly DeviceEntry[]>();
 
   /**
    * Layers from a project for which the operator has chosen a camera since. Vero may have an older record that still
@@ -34,28 +36,48 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
 
   const cameraOf = (id: string) => (captures.captureOf(id) as CameraCapture | undefined)?.camera;
 
-  const held = () => heldCompositions(store.getState(), onAir.getState());
-  /** Those on the canvas come first, then those on Vero. The first record of a layer counts. */
+  /** Vero may have an older record of a layer, so the scenes come first. */
   const all = (): CameraSource[] => {
+    const state = store.getState();
     const cameras = new Map<string, CameraSource>();
-    for (const camera of held().flatMap(({ cameraSources }) => cameraSources))
+    const compositions = [state, ...waitingScenes(state), ...heldCompositions(state, onAir.getState())];
+    for (const camera of compositions.flatMap(({ cameraSources }) => cameraSources))
       if (!cameras.has(camera.id)) cameras.set(camera.id, camera);
     return [...cameras.values()];
   };
-  /** The other cameras beside this one. Another scene may show the same camera in a layer of its own. */
-  const besides = ({ id }: CameraSource): CameraSource[] =>
-    held()
-      .map(({ cameraSources }) => cameraSources)
-      .filter((cameras) => cameras.some((camera) => camera.id === id))
-      .flatMap((cameras) => cameras.filter((camera) => camera.id !== id));
+  const empty = () => all().filter(({ id }) => !cameraOf(id));
+
+  /** Finds the attached camera of each layer. The cameras of the production that is set aside belong to its layers. */
+  const match = (slots: readonly CameraSource[]): CameraMatch[] => {
+    const { cameras, setAside } = store.getState();
+    const elsewhere = setAside ? [setAside, ...waitingScenes(setAside)] : [];
+    const others = [...all(), ...elsewhere.flatMap(({ cameraSources }) => cameraSources)];
+    return matchCamerasToDevices(slots, cameras, others);
+  };
+
+  /** A camera of this name is attached, and no layer knows it. */
+  const hasSpare = ({ deviceLabel }: CameraSource): boolean => {
+    const known = match(all()).map(({ device }) => device);
+    return store.getState().cameras.some((device) => isNamed(device.label, deviceLabel) && !known.includes(device));
+  };
+
+  /** Its camera was away, and another one of its name has got its id. */
+  const hasLostId = (slot: CameraSource): boolean =>
+    all().some(({ id }) => {
+      const camera = cameraOf(id);
+      const isTwin = camera?.devicePort && slot.devicePort && camera.devicePort !== slot.devicePort;
+      return isTwin && isSameCamera(slot, { deviceId: camera.deviceId, label: camera.deviceLabel ?? '' });
+    });
 
   const connectionOf = (slot: CameraSource) => {
     const camera = cameraOf(slot.id);
     if (camera) {
-      const { deviceId, deviceLabel, aspect } = camera;
+      const { deviceId, deviceLabel, devicePort, aspect } = camera;
+      const opened = { deviceId, label: deviceLabel ?? '', port: devicePort };
       return {
         deviceId,
         deviceLabel,
+        devicePort: rememberDevice(opened, cameraOfLayer(slot)).port,
         aspect,
         enabled: true,
         unresolved: undefined,
@@ -64,44 +86,42 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
       };
     }
     const trouble = troubles.get(slot.id);
-    return { enabled: false, unresolved: true, error: trouble ? troubleText(trouble, slot) : CAMERA_RECONNECT_MESSAGE };
+    return {
+      ...(hasLostId(slot) && { deviceId: '' }),
+      enabled: false,
+      unresolved: true,
+      error: trouble ? troubleText(trouble, slot, trouble === 'missing' && hasSpare(slot)) : CAMERA_RECONNECT_MESSAGE,
+    };
   };
-  /** Updates the camera layers on the canvas. A scene returns with the state that it had when it left. */
-  const describeOnCanvas = () => {
-    const present = new Set(all().map(({ id }) => id));
-    for (const id of troubles.keys()) if (!present.has(id)) troubles.delete(id);
-    for (const slot of store.getState().cameraSources) {
+  /** Updates the camera layers in all scenes. */
+  const describe = () => {
+    const present = all();
+    const ids = new Set(present.map(({ id }) => id));
+    for (const id of troubles.keys()) if (!ids.has(id)) troubles.delete(id);
+    for (const slot of store.getState().cameraSources)
       if (slot.waitsForChoice && !cameraOf(slot.id)) chosen.delete(slot.id);
-      layers.setCameraConnection(slot.id, connectionOf(slot));
-    }
+    for (const slot of present) layers.setCameraConnection(slot.id, connectionOf(slot));
   };
 
   return {
     all,
-    empty: () => all().filter(({ id }) => !cameraOf(id)),
+    empty,
+    match,
+    /** The empty layers that wait for the same camera as this one, and the layer itself. */
+    waitingWith: (slot: CameraSource): string[] => [
+      slot.id,
+      ...empty().flatMap((other) => (other.id !== slot.id && waitForSameCamera(slot, other) ? other.id : [])),
+    ],
     waitsForChoice: ({ id, waitsForChoice }: CameraSource) => waitsForChoice && !chosen.has(id),
     troubleOf: (id: string) => troubles.get(id),
-    describeOnCanvas,
-    /** Two cameras of one model have the same label. A camera that was attached beside the lost one is another one. */
-    isOtherDevice: (slot: CameraSource, device: DeviceEntry): boolean => {
-      if (isSameCamera(slot, device)) return false;
-      const attached = neighbours.get(keyOf(slot.deviceId, slot.deviceLabel)) ?? [];
-      return (
-        attached.some((other) => keyOf(other.deviceId, other.label) === keyOf(device.deviceId, device.label)) ||
-        besides(slot).some((other) => isSameCamera(other, device))
-      );
-    },
-    noteNeighbours: () => {
-      const { cameras } = store.getState();
-      for (const { deviceId, label } of cameras) neighbours.set(keyOf(deviceId, label), cameras);
-    },
+    describe,
     fill: (ids: readonly string[], capture: CameraCapture) => {
       for (const id of ids) {
         captures.attach(id, capture);
         troubles.delete(id);
         chosen.add(id);
       }
-      describeOnCanvas();
+      describe();
     },
     /** Empties the layers, with the reason to show. */
     vacate: (ids: readonly string[], trouble: CameraTrouble) => {
@@ -109,7 +129,7 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
         captures.detach(id);
         troubles.set(id, trouble);
       }
-      describeOnCanvas();
+      describe();
     },
   };
 };

@@ -47,11 +47,14 @@ export const absenceFrom = (cameras: readonly DeviceEntry[]): CameraTrouble =>
 /** Nobody has to do anything. */
 export const isOpeningAgain = (camera: CameraSource): boolean => camera.error === troubleText('dropped', camera);
 
-export const troubleText = (trouble: CameraTrouble, { deviceLabel }: CameraSource): string => {
+/** `hasSpare`: a camera of the same name is connected, and nobody knows where it belongs. */
+export const troubleText = (trouble: CameraTrouble, { deviceLabel }: CameraSource, hasSpare = false): string => {
   const camera = deviceLabel ? `“${deviceLabel}”` : 'This camera';
   return {
     dropped: `${camera} has stopped and is being opened again.`,
-    missing: `${camera} is not connected. Its picture returns when it is plugged in.`,
+    missing: hasSpare
+      ? `Another ${camera} is connected. Press “Reconnect” if it belongs here.`
+      : `${camera} is not connected. Its picture returns when it is plugged in.`,
     refused: `This computer blocks ${deviceLabel ? camera : 'this camera'}. ${CAMERA_REFUSED_ADVICE}`,
     busy: `${camera} is being used by another program. Its picture returns when it is free.`,
     failed: `${camera} could not be opened. Reconnect it to restore its live video.`,

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { patch } from '../../../store';
-import { restoreCameraSources } from '../../composition';
+import { emptyComposition, restoreCameraSources } from '../../composition';
+import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { captureWith } from '../capture.fixture';
 import { cameraConstraints } from './cameraDevices';
@@ -176,6 +177,36 @@ describe('a saved camera', () => {
     expect(layers()).toMatchObject([{ ...BOX, id: 'slot', enabled: true, waitsForChoice: undefined }]);
   });
 
+  test('is reconnected in all scenes that wait for it', async () => {
+    const [notHere] = saved(table()).cameraSources;
+    const scene = (id: string) => ({
+      id,
+      name: id,
+      composition: { ...emptyComposition(createDefaultStudioState(null)), cameraSources: [{ ...notHere, id }] },
+      createdAt: 0,
+      updatedAt: 0,
+    });
+    const scenes = ['close-up', 'overview'].map(scene) as StudioState['scenes'];
+    const given = { ...scenes[0]?.composition, scenes, activeScene: 'close-up' };
+    const { actions, store, fedWith } = await started([stage()], given);
+    actions.beginRelink({ kind: 'camera', slotId: 'close-up' });
+    void actions.addCamera('stage');
+    await pass();
+    expect(['close-up', 'overview'].map(fedWith)).toEqual(['stage', 'stage']);
+    expect(store.getState().scenes[1]?.composition.cameraSources).toMatchObject([{ ...BOX, deviceLabel: 'Stage' }]);
+  });
+
+  test('that the system reports only when asked is found when the operator returns to the window', async () => {
+    const cameras = [stage()];
+    const { page, fedWith } = await started(cameras, saved(table()));
+    cameras.push(table());
+    await pass(5000);
+    expect(fedWith('slot-table')).toBeUndefined();
+    page.dispatchEvent(new Event('focus'));
+    await pass();
+    expect(fedWith('slot-table')).toBe('table');
+  });
+
   test('comes back in its place, by its id or by its label', async () => {
     const { layers, fedWith } = await started([table(), stage({ deviceId: 'other socket' })], saved(table(), stage()));
     expect(layers()).toMatchObject([
@@ -270,6 +301,22 @@ describe('a camera that is lost', () => {
     expect([fedWith('slot-table'), notice()]).toEqual(['table', null]);
   });
 
+  test('returns under another id before its track has ended', async () => {
+    const { unlist, plug, fedWith } = await started([table()], saved(table()));
+    unlist('table');
+    plug(table({ deviceId: 'new' }));
+    await pass(1000);
+    expect(fedWith('slot-table')).toBe('new');
+  });
+
+  test('is reported also when one scan of the devices overtakes another', async () => {
+    const { host, pull, notice } = await started([table()], saved(table()));
+    host.answersAfterMs = 400;
+    pull('table');
+    await pass(2000);
+    expect(notice()?.title).toBe('Camera Disconnected');
+  });
+
   test('is not replaced by a spare one that gets its id', async () => {
     const { pull, plug, layers, fedWith } = await started([table()], saved(table()));
     pull('table');
@@ -292,14 +339,12 @@ describe('a camera that is lost', () => {
     expect(fedWith('slot-table')).toBe('table');
   });
 
-  test('is not replaced by its twin, but found in another socket', async () => {
-    const { pull, plug, fedWith } = await started([table(), table({ deviceId: 'twin' })], saved(table()));
+  test('is not replaced by its twin, and says what to do', async () => {
+    const { pull, layers, fedWith } = await started([table(), table({ deviceId: 'twin' })], saved(table()));
     pull('table');
     await pass(1000);
     expect(fedWith('slot-table')).toBeUndefined();
-    plug(table({ deviceId: 'other socket' }));
-    await pass(500);
-    expect(fedWith('slot-table')).toBe('other socket');
+    expect(layers()[0]?.error).toBe('Another “Table” is connected. Press “Reconnect” if it belongs here.');
   });
 
   test.each([

@@ -16,6 +16,7 @@ import { createLostCameras } from './lostCameras';
 
 type Given = {
   store: Store<StudioState>;
+  page: Pick<Window, 'addEventListener' | 'removeEventListener'>;
   mediaDevices: MediaDevices;
   hostLog: VarNeloBridge['logs'];
   onAir: OnAir;
@@ -32,11 +33,12 @@ type Wish = { deviceId: string; label: string | undefined; copied: CopiedCamera 
 
 /** Opens cameras for new layers, and brings the cameras of existing layers back. */
 export const createCameras = (given: Given) => {
-  const { store, mediaDevices, captures, layers, devices, recovery, relink, notices, addLog } = given;
+  const { store, page, mediaDevices, captures, layers, devices, recovery, relink, notices, addLog } = given;
   const cameraDevices = createCameraDevices({
     mediaDevices,
     captures,
     quality: () => store.getState().quality,
+    portOf: (deviceId) => store.getState().cameras.find((camera) => camera.deviceId === deviceId)?.port,
     onEnded: (capture) => lost.recoverDroppedCamera(capture),
   });
   const slots = createCameraSlots(given);
@@ -65,7 +67,7 @@ export const createCameras = (given: Given) => {
         text: `“${capture.camera.deviceLabel ?? 'Your camera'}” is ready, but you have changed the scene since. Add it again where you want it.`,
       });
     const id = slot?.id ?? layers.addCameraSource({ ...capture.camera, copied });
-    slots.fill([id], capture);
+    slots.fill(slot ? slots.waitingWith(slot) : [id], capture);
     const users = captures.layersOf(capture).length;
     addLog(`[camera] ${findCamera(id)?.name} added (deviceId=${capture.camera.deviceId}, shared instances=${users})`);
     if (target) relink.reportRelinked(target, { isSlotGone: !slot });
@@ -93,23 +95,30 @@ export const createCameras = (given: Given) => {
   const stopFollowingQuality = watch(
     store,
     (state) => !isAtWork(state) && `${state.quality.resolution} ${state.quality.orientation} ${state.quality.fps}`,
-    (size) => size && void cameraDevices.followQuality().then(slots.describeOnCanvas),
+    (size) => size && void cameraDevices.followQuality().then(slots.describe),
   );
   const leaveScans = devices.onScanned(({ cameras }) => {
     lost.noticeUnplugged(cameras);
-    slots.noteNeighbours();
+    slots.describe();
     void restore.retryAll().then(lost.closeOutdatedNotice);
   });
+
+  // The browser lists a virtual camera only while its program feeds it, and reports nothing when that begins.
+  const lookForMissing = () => {
+    if (slots.empty().length > 0) void devices.refreshDevices();
+  };
+  page.addEventListener('focus', lookForMissing);
 
   return {
     /** Call this when the layers on the canvas or on Vero have changed. */
     followLayers: () => {
-      slots.describeOnCanvas();
+      slots.describe();
       lost.closeOutdatedNotice();
       void restore.restoreNew();
     },
     actions: { addCamera },
     dispose: () => {
+      page.removeEventListener('focus', lookForMissing);
       leaveScans();
       stopFollowingQuality();
       restore.dispose();

@@ -31,6 +31,7 @@ type Given = {
 /** Handles cameras that stop or are unplugged. Their layers stay until the operator deletes them. */
 export const createLostCameras = (given: Given) => {
   const { hostLog, captures, slots, cameraDevices, recovery, notices, addLog } = given;
+  /** The latest capture that each layer has lost. */
   const lastDropped = new Map<string, CameraCapture>();
   let told: { title: string; slotIds: string[] } | undefined;
 
@@ -54,13 +55,22 @@ export const createLostCameras = (given: Given) => {
     return ids;
   };
 
-  const resume = async (ids: readonly string[], { deviceId, deviceLabel }: OpenedCamera): Promise<boolean> => {
-    const waiting = () => slots.empty().flatMap(({ id }) => (ids.includes(id) ? id : []));
+  const resume = async (ids: readonly string[]): Promise<boolean> => {
+    const waiting = () => slots.empty().filter(({ id }) => ids.includes(id));
+    // Another camera may have got the id meanwhile.
+    await given.refreshDevices();
+    const [found] = slots.match(waiting());
+    if (!found) return false;
     try {
-      await cameraDevices.openCamera({ deviceId, label: deviceLabel }, (capture) => slots.fill(waiting(), capture));
+      await cameraDevices.openCamera(found.device, (capture) =>
+        slots.fill(
+          waiting().map(({ id }) => id),
+          capture,
+        ),
+      );
       return true;
     } catch (error) {
-      for (const id of waiting()) addLog(`[camera] could not reopen camera ${id}: ${failureMessage(error)}`);
+      for (const { id } of waiting()) addLog(`[camera] could not reopen camera ${id}: ${failureMessage(error)}`);
       return false;
     }
   };
@@ -69,24 +79,34 @@ export const createLostCameras = (given: Given) => {
     recoverDroppedCamera: async (capture: CameraCapture) => {
       const { deviceId } = capture.camera;
       const ids = suspend(capture);
-      lastDropped.set(deviceId, capture);
+      for (const id of ids) lastDropped.set(id, capture);
       await recovery.recoverDroppedDevice('camera', deviceId, {
-        reopen: () => resume(ids, capture.camera),
+        reopen: () => resume(ids),
         stillWanted: () => stillDropped(ids).length > 0,
         gone: given.refreshDevices,
       });
       // If the camera has dropped again since, the newer recovery handles it.
-      if (lastDropped.get(deviceId) !== capture) return;
-      lastDropped.delete(deviceId);
-      if (stillDropped(ids).length > 0) given.waitForBusy(stillDropped(ids), deviceId);
+      const own = ids.filter((id) => lastDropped.get(id) === capture);
+      for (const id of own) lastDropped.delete(id);
+      if (stillDropped(own).length > 0) given.waitForBusy(stillDropped(own), deviceId);
     },
     /** Call this after each scan of the devices. */
     noticeUnplugged: (cameras: readonly DeviceEntry[]) => {
-      const isListed = (camera: OpenedCamera) => cameras.some((device) => isSameCamera(camera, device));
+      const isListed = (camera: OpenedCamera) =>
+        cameras.some((device) => {
+          const hasMoved = device.port && camera.devicePort && device.port !== camera.devicePort;
+          return isSameCamera(camera, device) && !hasMoved;
+        });
       const unplugged = cameraDevices.openCameras().filter(({ camera }) => !isListed(camera));
-      for (const capture of unplugged) suspend(capture);
-      const unlisted = slots.empty().filter((slot) => !isListed(slot));
-      const gone = stillDropped(unlisted.map(({ id }) => id));
+      const suspended = unplugged.flatMap(suspend);
+      const empty = slots.empty().map(({ id }) => id);
+      const attached = slots.match(slots.empty()).map(({ slotId }) => slotId);
+      // These are back under another id. Nothing else opens them again, since their tracks have not ended by themselves.
+      slots.vacate(
+        suspended.filter((id) => attached.includes(id)),
+        'missing',
+      );
+      const gone = stillDropped(empty.filter((id) => !attached.includes(id)));
       if (gone.length > 0) reportGone(gone, absenceFrom(cameras));
     },
     /** Closes the notice once each of its layers has its camera back or was deleted. */

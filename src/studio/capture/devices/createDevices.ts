@@ -1,19 +1,33 @@
 import type { NamedDevice } from '../../../../bridge/devices/devices';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import {
+  type ChosenDevice,
+  loadChosenCamera,
+  loadChosenMicrophone,
   loadChosenSpeaker,
-  loadSelectedCameraId,
+  loadTwinNames,
   NO_DEVICE,
   patch,
   type Store,
   type StudioState,
+  saveChosenCamera,
   saveChosenMicrophone,
   saveChosenSpeaker,
   saveFirstRunSetupDone,
   saveMonitoringEnabled,
-  saveSelectedCameraId,
+  saveTwinNames,
 } from '../../runtime';
-import { type DeviceLists, findChosen, findNamed, listMediaDevices, scannedFields } from './deviceLists';
+import type { DeviceEntry } from '../state';
+import {
+  chosenDevice,
+  type DeviceLists,
+  findNamed,
+  type ListedDevice,
+  listMediaDevices,
+  scannedFields,
+  withPorts,
+} from './deviceLists';
+import { findChosen, rememberDevice } from './knownDevices';
 
 /** Plugging in one device can add a camera, a microphone and a speaker one after the other. */
 const CHANGES_QUIET_MS = 300;
@@ -32,30 +46,61 @@ export const createDevices = ({ store, navigator: { mediaDevices, permissions },
   const listeners = new Set<(lists: DeviceLists) => void>();
   const pullListeners = new Set<(deviceIds: string[]) => void>();
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let latest = 0;
-  let known: { devices: MediaDeviceInfo[]; defaults: NamedDevice[] | null } = { devices: [], defaults: null };
+  /** The latest scan. Only its result counts. */
+  let latest: Promise<unknown> = Promise.resolve();
+  let twinNames = loadTwinNames();
+  let known: { devices: ListedDevice[]; defaults: NamedDevice[] | null } = { devices: [], defaults: null };
 
-  const adopt = (lists: DeviceLists) => {
-    const speaker = loadChosenSpeaker();
+  /** Notes under which id and in which port a chosen device is now. */
+  const followChoice = (devices: readonly DeviceEntry[], chosen: ChosenDevice, save: (now: ChosenDevice) => void) => {
+    const device = findChosen(devices, chosen);
+    if (!device) return chosen.deviceId;
+    const now = rememberDevice(device, chosen);
+    if (now !== chosen) save(now);
+    return now.deviceId;
+  };
+
+  const noteTwins = (lists: DeviceLists) => {
+    const twins = Object.values(lists).flatMap((devices) => devices.filter(({ hasTwin }) => hasTwin));
+    const names = [...new Set([...twinNames, ...twins.map(({ label }) => label)])];
+    if (names.length === twinNames.length) return;
+    twinNames = names;
+    saveTwinNames(names);
+  };
+
+  const adopt = () => {
+    const lists = listMediaDevices(known.devices, known.defaults, twinNames);
+    noteTwins(lists);
+    const { chosenMicrophone } = store.getState();
     const preferred = {
-      camera: loadSelectedCameraId(),
-      speaker: findChosen(lists.speakers, speaker)?.deviceId ?? speaker.deviceId,
+      camera: followChoice(lists.cameras, loadChosenCamera(), saveChosenCamera),
+      speaker: followChoice(lists.speakers, loadChosenSpeaker(), saveChosenSpeaker),
     };
     patch(store, scannedFields(store.getState(), lists, preferred));
+    const now = store.getState().chosenMicrophone;
+    // A choice that is not to be remembered applies until the Studio closes.
+    if (now !== chosenMicrophone && loadChosenMicrophone().deviceId) saveChosenMicrophone(now);
     for (const listener of [...listeners]) listener(lists);
   };
 
+  /** Resolves when the lists are up to date. If another scan begins meanwhile, this waits for that one. */
   const refreshDevices = async (): Promise<void> => {
-    latest += 1;
-    const mine = latest;
-    const isLate = () => mine !== latest || signal.aborted;
-    const answer = host?.defaultSoundDevices?.().catch(() => null) ?? null;
-    const devices = await mediaDevices.enumerateDevices().catch(() => undefined);
-    const defaults = await answer;
-    if (isLate()) return;
+    const scan = Promise.all([
+      mediaDevices.enumerateDevices().catch(() => undefined),
+      host?.defaultSoundDevices?.().catch(() => null),
+      host?.pluggedDevices?.().catch(() => []),
+    ]);
+    latest = scan;
+    const [devices, defaults = null, plugged = []] = await scan;
+    let awaited: Promise<unknown> = scan;
+    while (awaited !== latest) {
+      awaited = latest;
+      await awaited;
+    }
+    if (latest !== scan || signal.aborted) return;
     if (!devices) return addLog('[devices] failed to scan media devices');
-    known = { devices, defaults };
-    adopt(listMediaDevices(devices, defaults));
+    known = { devices: withPorts(devices, plugged), defaults };
+    adopt();
     const { cameras, microphones, speakers } = store.getState();
     addLog(`[devices] found ${cameras.length} cameras, ${microphones.length} microphones, ${speakers.length} outputs`);
   };
@@ -63,11 +108,11 @@ export const createDevices = ({ store, navigator: { mediaDevices, permissions },
   /** The host reports unplugged devices before the browser does. */
   const notePulled = (pulled: readonly NamedDevice[]) => {
     // Cancels a running scan, which may still list them.
-    latest += 1;
+    latest = Promise.resolve();
     const gone = pulled.flatMap((device) => findNamed(known.devices, device) ?? []);
     known = { ...known, devices: known.devices.filter((device) => !gone.includes(device)) };
     for (const listener of [...pullListeners]) listener(gone.map(({ deviceId }) => deviceId));
-    adopt(listMediaDevices(known.devices, known.defaults));
+    adopt();
   };
   const refreshLater = () => {
     clearTimeout(timer);
@@ -77,7 +122,7 @@ export const createDevices = ({ store, navigator: { mediaDevices, permissions },
   /** Each choice has been saved at once. What nobody has chosen follows the system's defaults. */
   const completeFirstRunSetup = (isRemembered = true) => {
     if (!isRemembered) {
-      saveSelectedCameraId('');
+      saveChosenCamera(NO_DEVICE);
       saveChosenMicrophone(NO_DEVICE);
       saveChosenSpeaker(NO_DEVICE);
       saveMonitoringEnabled(false);
@@ -111,7 +156,7 @@ export const createDevices = ({ store, navigator: { mediaDevices, permissions },
     actions: {
       refreshDevices,
       setSelectedCameraId: (selectedCameraId: string) => {
-        saveSelectedCameraId(selectedCameraId);
+        saveChosenCamera(chosenDevice(store.getState().cameras, selectedCameraId));
         patch(store, { selectedCameraId });
       },
       setDeviceSetupOpen: (deviceSetupOpen: boolean) => patch(store, { deviceSetupOpen }),

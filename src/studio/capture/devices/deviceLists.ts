@@ -1,9 +1,11 @@
-import type { NamedDevice } from '../../../../bridge/devices/devices';
+import type { NamedDevice, PluggedDevice } from '../../../../bridge/devices/devices';
 import { type ChosenDevice, isAtWork, type StudioState } from '../../runtime';
 import type { DeviceEntry } from '../state';
+import { findChosen, isNamed, rememberDevice } from './knownDevices';
 
 export type DeviceLists = Pick<StudioState, 'cameras' | 'microphones' | 'speakers'>;
-type ListedDevice = Pick<MediaDeviceInfo, 'deviceId' | 'label' | 'kind' | 'groupId'>;
+/** As the browser lists it. */
+export type ListedDevice = Pick<MediaDeviceInfo, 'deviceId' | 'label' | 'kind' | 'groupId'> & { port?: string };
 
 /** The ids under which browsers list a device a second time. */
 const isAlias = ({ deviceId }: Pick<DeviceEntry, 'deviceId'>): boolean =>
@@ -23,6 +25,20 @@ export const findNamed = <Device extends Pick<ListedDevice, 'deviceId' | 'label'
   { kind, label, place }: NamedDevice,
 ): Device | undefined =>
   devices.filter((device) => device.kind === kind && !isAlias(device) && device.label === label)[place];
+
+/**
+ * Adds the ports. Host and browser list devices of one name in the same order. If their numbers differ, a device has
+ * just come or gone; the next scan then shows the ports.
+ */
+export const withPorts = (devices: readonly ListedDevice[], plugged: readonly PluggedDevice[]): ListedDevice[] =>
+  devices.map(({ deviceId, label, kind, groupId }) => {
+    const isLike = (other: ListedDevice | PluggedDevice) => other.kind === kind && other.label === label;
+    const equals = devices.filter((other) => isLike(other) && !isAlias(other));
+    const ports = plugged.filter(isLike).map(({ port }) => port);
+    const isSure = ports.length === equals.length && new Set(ports).size === ports.length;
+    const port = isSure ? ports[equals.findIndex((other) => other.deviceId === deviceId)] : undefined;
+    return { deviceId, label, kind, groupId, ...(port && { port }) };
+  });
 
 /**
  * A browser names its entry for the system's default after the device that it stands for: "Default - HD Webcam". The
@@ -48,19 +64,28 @@ const withDefaultFirst = (devices: readonly DeviceEntry[], defaultId: string | u
 export const listMediaDevices = (
   devices: readonly ListedDevice[],
   defaults: readonly NamedDevice[] | null = null,
+  twinNames: readonly string[] = [],
 ): DeviceLists => {
+  const hasTwin = (device: DeviceEntry, entries: readonly DeviceEntry[]) =>
+    twinNames.some((name) => isNamed(name, device.label)) ||
+    entries.some((other) => other !== device && isNamed(other.label, device.label));
   const listOf = (listed: MediaDeviceKind, unnamed: string) => {
     const standard = defaults?.find(({ kind }) => kind === listed);
     const entries = devices
       .filter(({ kind }) => kind === listed)
-      .map(({ deviceId, label, kind, groupId }, index) => ({
+      .map(({ deviceId, label, kind, groupId, port }, index) => ({
         deviceId,
         label: label.trim() || `${unnamed} ${index + 1}`,
         kind,
         groupId,
+        ...(port && { port }),
       }));
     const first = defaults ? standard && findNamed(devices, standard) : findDefault(entries);
-    return withDefaultFirst(dedupeMediaDevices(entries), first?.deviceId);
+    const once = dedupeMediaDevices(entries);
+    return withDefaultFirst(
+      once.map((device) => (hasTwin(device, once) ? { ...device, hasTwin: true } : device)),
+      first?.deviceId,
+    );
   };
   return {
     cameras: listOf('videoinput', 'Camera'),
@@ -80,19 +105,15 @@ export const pickDeviceId = (devices: readonly DeviceEntry[], current: string, p
 };
 
 /** What is remembered of a device that the operator chooses. */
-export const chosenDevice = (devices: readonly DeviceEntry[], deviceId: string): ChosenDevice => {
-  const label = devices.find((device) => device.deviceId === deviceId)?.label ?? '';
-  const hasTwin = devices.some((device) => device.deviceId !== deviceId && device.label === label);
-  return { deviceId, label: hasTwin ? '' : label };
-};
-
-export const findChosen = (
+export const chosenDevice = (
   devices: readonly DeviceEntry[],
-  { deviceId, label }: ChosenDevice,
-): DeviceEntry | undefined => {
-  if (isListed(devices, deviceId)) return devices.find((device) => device.deviceId === deviceId);
-  const [named, second] = devices.filter((device) => label && !isAlias(device) && device.label === label);
-  return second ? undefined : named;
+  deviceId: string,
+  before?: ChosenDevice,
+): ChosenDevice => {
+  // A device that may not be used is listed without an id.
+  const device = devices.find((other) => deviceId && other.deviceId === deviceId);
+  if (device) return rememberDevice(device, before);
+  return before?.deviceId === deviceId ? before : { deviceId, label: '' };
 };
 
 type Preferred = { camera: string; speaker: string };
@@ -109,20 +130,25 @@ const pickSpeakerId = (state: StudioState, speakers: readonly DeviceEntry[], pre
 
 type Microphones = Pick<StudioState, 'microphones' | 'channels' | 'setAside' | 'chosenMicrophone'>;
 
-/** A device belongs to one channel. The Mic takes none that an added input uses or waits for. */
-export const freeMicrophones = ({ microphones, channels, setAside }: Omit<Microphones, 'chosenMicrophone'>) => {
-  const taken = Object.values({ ...setAside?.channels, ...channels }).map(
-    ({ sourceId = '', deviceLabel = '' }) =>
-      findChosen(microphones, { deviceId: sourceId, label: deviceLabel })?.deviceId,
+/** The devices of the inputs that the operator has added, in both productions. */
+const addedInputs = ({ channels, setAside }: Microphones): ChosenDevice[] =>
+  Object.values({ ...setAside?.channels, ...channels }).flatMap(({ sourceId, deviceLabel = '', devicePort }) =>
+    sourceId ? { deviceId: sourceId, label: deviceLabel, port: devicePort } : [],
   );
-  return microphones.filter(({ deviceId }) => deviceId && !taken.includes(deviceId));
+
+/** Finds the device of the Mic or of an added input. Neither takes one that belongs to another channel. */
+export const findMicrophone = (state: Microphones, wanted: ChosenDevice): DeviceEntry | undefined =>
+  findChosen(state.microphones, wanted, [state.chosenMicrophone, ...addedInputs(state)]);
+
+/** A device belongs to one channel. The Mic takes none that an added input uses or waits for. */
+export const freeMicrophones = (state: Microphones): DeviceEntry[] => {
+  const taken = addedInputs(state).map((input) => findMicrophone(state, input));
+  return state.microphones.filter((device) => device.deviceId && !taken.includes(device));
 };
 
 /** The microphone that the Mic should use: the operator's choice or, without one, what the computer uses. */
-export const wantedMicrophone = (state: Microphones): DeviceEntry | undefined => {
-  const { microphones, chosenMicrophone } = state;
-  return chosenMicrophone.deviceId ? findChosen(microphones, chosenMicrophone) : freeMicrophones(state)[0];
-};
+export const wantedMicrophone = (state: Microphones): DeviceEntry | undefined =>
+  state.chosenMicrophone.deviceId ? findMicrophone(state, state.chosenMicrophone) : freeMicrophones(state)[0];
 
 /** The changes to the state after a scan. An unchanged list stays the same object, so that nothing is drawn again. */
 export const scannedFields = (state: StudioState, lists: DeviceLists, preferred: Preferred) => {
@@ -136,6 +162,7 @@ export const scannedFields = (state: StudioState, lists: DeviceLists, preferred:
   // Choosing none, although there were some, is a choice as well.
   const isMicrophoneChosen =
     isChosen && (state.selectedMicrophoneId || state.microphones.some(({ deviceId }) => deviceId));
+  const chosen = findMicrophone(now, state.chosenMicrophone);
   return {
     devicesReady: true,
     cameras: kept('cameras'),
@@ -145,6 +172,7 @@ export const scannedFields = (state: StudioState, lists: DeviceLists, preferred:
     selectedMicrophoneId: isMicrophoneChosen
       ? state.selectedMicrophoneId
       : (wantedMicrophone(now)?.deviceId ?? pickDeviceId(freeMicrophones(now), state.selectedMicrophoneId, '')),
+    chosenMicrophone: chosen ? rememberDevice(chosen, state.chosenMicrophone) : state.chosenMicrophone,
     selectedSpeakerId: pickSpeakerId(state, speakers, preferred.speaker),
   };
 };

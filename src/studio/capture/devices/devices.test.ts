@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { createDefaultStudioState } from '../../studioState';
 import { deviceBusyNotice } from './busyNotice';
-import { chosenDevice, findChosen, listMediaDevices, pickDeviceId, scannedFields } from './deviceLists';
+import { chosenDevice, listMediaDevices, pickDeviceId, scannedFields, withPorts } from './deviceLists';
+import { findChosen } from './knownDevices';
 
 const microphone = (deviceId: string, groupId: string, label = deviceId) =>
   ({ deviceId, groupId, label, kind: 'audioinput' }) as const;
@@ -45,14 +46,41 @@ test('in a browser, the default is found among the sockets of its sound card', (
 });
 
 const adapters = (...deviceIds: string[]) => deviceIds.map((deviceId) => ({ deviceId, label: 'USB Adapter' }));
+const twin = { deviceId: 'twin', label: 'USB Adapter', hasTwin: true };
+const inPorts = (old: string, other: string) => [
+  { ...twin, port: other },
+  { ...twin, deviceId: 'old', port: old },
+];
 test.each([
+  ['in its port, under the id of its twin', inPorts('1-1', '1-2'), inPorts('1-2', '1-1'), 'twin'],
+  ['by its id, if nothing is in its port', inPorts('1-1', '1-2'), inPorts('1-3', '1-2'), 'old'],
+  [
+    'by the id of a sound device, although the system speaks another language',
+    [{ deviceId: 'old', label: 'Built-in Audio' }],
+    [{ deviceId: 'old', label: 'Internes Audio', kind: 'audioinput' }],
+    'old',
+  ],
   ['under another id', adapters('old'), adapters('new'), 'new'],
   ['under its own', adapters('old'), adapters('new', 'old'), 'old'],
   ['not among twins', adapters('old'), adapters('new', 'newer'), undefined],
-  ['not as its twin that was there before', adapters('old', 'twin'), adapters('twin'), undefined],
+  ['not as its twin that was there before', adapters('old', 'twin'), [twin], undefined],
   ['not as another device', adapters('old'), [{ deviceId: 'room', label: 'Room' }], undefined],
 ])('a chosen device is found %s', (_how, then, now, found) => {
   expect(findChosen(now, chosenDevice(then, 'old'))?.deviceId).toBe(found);
+});
+
+test.each([
+  ['in the order of equal names', ['Desk 1-2', 'Room 1-9', 'Desk 1-1'], ['1-2', '1-1', undefined]],
+  ['not while the host lists one more', ['Desk 1-2', 'Desk 1-1', 'Desk 1-3'], [undefined, undefined, undefined]],
+  ['not if two are in one port', ['Desk 1-2', 'Desk 1-2'], [undefined, undefined, undefined]],
+])('ports are known %s', (_how, plugged, expected) => {
+  const devices = [microphone('a', '', 'Desk'), microphone('b', '', 'Desk'), microphone('default', '', 'Desk')];
+  const hosts = plugged.map((text) => text.split(' ')).map(([label = '', port = '']) => ({ label, port }));
+  const listed = withPorts(
+    devices,
+    hosts.map((device) => ({ kind: 'audioinput', ...device })),
+  );
+  expect(listed.map(({ port }) => port)).toEqual(expected);
 });
 
 test.each([

@@ -1,34 +1,37 @@
 import type { CameraSource } from '../../composition';
+import type { ChosenDevice } from '../../runtime';
+import { findChosen, isNamed } from '../devices/knownDevices';
 import type { DeviceEntry } from '../state';
 
-export type CameraMatch = { slotId: string; device: DeviceEntry; matchedBy: 'device-id' | 'label' };
-type SavedCamera = Pick<CameraSource, 'id' | 'deviceId' | 'deviceLabel'>;
+export type CameraMatch = { slotId: string; device: DeviceEntry; matchedBy: 'device-id' | 'port' | 'label' };
+type SavedCamera = Pick<CameraSource, 'deviceId' | 'deviceLabel' | 'devicePort'>;
 
-const comparable = (label = ''): string => label.trim().toLowerCase();
+/** The camera that a layer shows or waits for. */
+export const cameraOfLayer = ({ deviceId, deviceLabel = '', devicePort }: SavedCamera): ChosenDevice => ({
+  deviceId,
+  label: deviceLabel,
+  port: devicePort,
+});
 
-/**
- * The browser's id of a camera depends on the order in which Linux finds the cameras. After a restart, or with another
- * camera plugged in, it may belong to another one, so the label must match, too.
- */
+/** A camera that was just listed or opened is still the same one if neither its id nor its name has changed. */
 export const isSameCamera = (
   saved: Pick<CameraSource, 'deviceId' | 'deviceLabel'>,
-  { deviceId, label }: DeviceEntry,
+  { deviceId, label }: Pick<DeviceEntry, 'deviceId' | 'label'>,
 ): boolean =>
   deviceId.trim() !== '' &&
   saved.deviceId.trim() === deviceId.trim() &&
-  (!saved.deviceLabel || !label || comparable(saved.deviceLabel) === comparable(label));
+  (!saved.deviceLabel || !label || isNamed(saved.deviceLabel, label));
 
-/** In another socket a camera gets a new id. It is then found by its label, if that is unique. */
+/** `others` are all camera layers: none takes a camera that belongs to another one. */
 export const matchCamerasToDevices = (
-  saved: readonly SavedCamera[],
+  saved: readonly (SavedCamera & { id: string })[],
   devices: readonly DeviceEntry[],
-): CameraMatch[] => {
-  const present = devices.filter(({ deviceId }) => deviceId.trim());
-  return saved.flatMap((camera): CameraMatch[] => {
-    const same = present.find((device) => isSameCamera(camera, device));
-    if (same) return [{ slotId: camera.id, device: same, matchedBy: 'device-id' }];
-    const label = comparable(camera.deviceLabel);
-    const [named, second] = present.filter((device) => label && comparable(device.label) === label);
-    return named && !second ? [{ slotId: camera.id, device: named, matchedBy: 'label' }] : [];
+  others: readonly SavedCamera[] = [],
+): CameraMatch[] =>
+  saved.flatMap((camera): CameraMatch[] => {
+    const device = findChosen(devices, cameraOfLayer(camera), others.map(cameraOfLayer));
+    if (!device) return [];
+    const isInItsPort = device.port !== undefined && device.port === camera.devicePort;
+    const matchedBy = device.deviceId === camera.deviceId.trim() ? 'device-id' : isInItsPort ? 'port' : 'label';
+    return [{ slotId: camera.id, device, matchedBy }];
   });
-};

@@ -1,4 +1,3 @@
-import type { CameraSource } from '../../composition';
 import type { Notices, Store, StudioState } from '../../runtime';
 import type { CameraDevices } from '../cameras/cameraDevices';
 import type { CameraSlots } from '../cameras/cameraSlots';
@@ -8,7 +7,7 @@ import type { DeviceRecovery } from '../devices/deviceRecovery';
 import { BUSY_POLL_MS } from '../devices/pollUntilDeviceFree';
 import type { DeviceEntry } from '../state';
 import { quotedNames } from './logNames';
-import { type CameraMatch, matchCamerasToDevices } from './matchCameras';
+import type { CameraMatch } from './matchCameras';
 
 type Given = {
   store: Store<StudioState>;
@@ -26,11 +25,6 @@ export const createCameraRestore = ({ store, slots, cameraDevices, recovery, not
   const told = new Map<string, CameraTrouble>();
   let busyTimer: ReturnType<typeof setTimeout> | undefined;
   let isDisposed = false;
-
-  const matchOf = (slot: CameraSource, devices: readonly DeviceEntry[]): CameraMatch | undefined => {
-    const candidates = devices.filter((device) => !slots.isOtherDevice(slot, device));
-    return matchCamerasToDevices([slot], candidates)[0];
-  };
 
   /** Reports each trouble once, not at every attempt. */
   const noteFailure = (slotIds: readonly string[], { deviceId }: DeviceEntry, error: unknown) => {
@@ -76,7 +70,7 @@ export const createCameraRestore = ({ store, slots, cameraDevices, recovery, not
       .empty()
       .filter((slot) => (slot.deviceId || slot.deviceLabel) && !opening.has(slot.id) && isDue(slot.id))
       .filter((slot) => !slots.waitsForChoice(slot));
-    const matches = due.flatMap((slot) => matchOf(slot, cameras) ?? []);
+    const matches = slots.match(due);
     const absence = absenceFrom(cameras);
     const unknown = due.filter(
       ({ id }) => !matches.some(({ slotId }) => slotId === id) && slots.troubleOf(id) !== absence,

@@ -10,13 +10,14 @@ import {
   type MediaSource,
   normalizeMediaPlaybackSettings,
   type Orientation,
+  orderedLayerIds,
   remapLayerBox,
   type SourceBox,
 } from '../../composition';
 import { isBroadcasting, isContributing, isHoldingWebinar, type StudioState } from '../../runtime';
 import { changeEveryCanvas, changeLayer, nextNumberedName, patchRecord, withLayerInFront } from '../../scenes';
 import { isLooping, playableOf } from '../transport/playback';
-import { isActive } from './clipUses';
+import { isActive, mediaVisibilityMode } from './clipUses';
 
 export const MEDIA_NAME_MAX_CHARS = 80;
 
@@ -67,6 +68,8 @@ const audioPlace = (present: readonly MediaSource[], orientation: Orientation) =
 export const hasAudience = (state: StudioState): boolean =>
   isBroadcasting(state) || isContributing(state) || isHoldingWebinar(state);
 
+const isReplay = (film: MediaSource): boolean => film.playsOnce === true && !isLooping(playableOf(film).settings);
+
 /**
  * Adds a clip to the canvas. During a show, a film is usually a replay: it plays once, and switches off an earlier one,
  * unless viewers see that at this moment.
@@ -78,10 +81,9 @@ export const withNewClip = (state: StudioState, id: string, clip: NewClip, onVer
   const isCutElsewhere = crop !== undefined && box?.orientation !== undefined && box.orientation !== orientation;
   const settings = normalizeMediaPlaybackSettings({ ...defaultMediaPlaybackSettings(), ...clip.settings });
   const playsOnce = hasAudience(state) && kind === 'video' && !isLooping(settings);
-  const isEarlierReplay = (film: MediaSource) => film.playsOnce === true && !isLooping(playableOf(film).settings);
   const isOnVero = (film: MediaSource) => onVero.mediaSources.some((taken) => taken.id === film.id && isActive(taken));
   const others = mediaSources.map((film) =>
-    playsOnce && isEarlierReplay(film) && !isOnVero(film) ? { ...film, visible: false } : film,
+    playsOnce && isReplay(film) && !isOnVero(film) ? { ...film, visible: false } : film,
   );
   const trimmed = mediaSources.map((source) => ({ name: source.name.trim() }));
   const source: MediaSource = {
@@ -149,6 +151,22 @@ export const withFilmsBack =
   (staysHidden: (id: string) => boolean) =>
   <Canvas extends Composition>(canvas: Canvas): Canvas =>
     withFilms(canvas, ({ id, isOver }) => isOver === true && !staysHidden(id), { visible: true, isOver: false });
+
+const covers = (front: Box, behind: Box): boolean =>
+  front.x <= behind.x &&
+  front.y <= behind.y &&
+  front.x + front.w >= behind.x + behind.w &&
+  front.y + front.h >= behind.y + behind.h;
+
+/** Switches off each replay behind another one that covers it: only its sound would be noticed. */
+export const withoutCoveredReplays = <Canvas extends Composition>(canvas: Canvas): Canvas => {
+  const order = orderedLayerIds(canvas);
+  const replays = canvas.mediaSources
+    .filter((film) => isReplay(film) && mediaVisibilityMode(film) === 'on')
+    .toSorted((one, other) => order.indexOf(one.id) - order.indexOf(other.id));
+  const covered = replays.filter((film, index) => replays.slice(index + 1).some((front) => covers(front, film)));
+  return withFilms(canvas, (film) => covered.includes(film), { visible: false });
+};
 
 /** A replay that is on when a show begins is a film of its scene. */
 export const withFilmsOfScene = <Canvas extends Composition>(canvas: Canvas): Canvas =>

@@ -4,7 +4,14 @@ import type { OnAir, Program } from '../../program';
 import { isCanvasOnVero, type StudioState } from '../../runtime';
 import { type Canvas, changeEveryCanvas, changeLayer, findLayer, isAnotherScene } from '../../scenes';
 import { playableOf } from '../transport/playback';
-import { clipsInScene, sceneIdsOf, withFilmsBack, withFilmsOfScene, withSceneChanged } from './clipRecords';
+import {
+  clipsInScene,
+  sceneIdsOf,
+  withFilmsBack,
+  withFilmsOfScene,
+  withoutCoveredReplays,
+  withSceneChanged,
+} from './clipRecords';
 import { hiddenAtEnd, isActive, shownByPlay } from './clipUses';
 
 type Given = {
@@ -75,6 +82,8 @@ export const createEyes = ({ store, program, changeHistory }: Given) => {
         if (isBack) changeScene(sceneId, withFilmsBack(stays));
       }
     },
+    /** Viewers saw a replay when the next one was added in front of it. Only the next one comes back with the scene. */
+    leaveScene: (sceneId: string) => changeScene(sceneId, withoutCoveredReplays),
     /** Every film that is on belongs to its scene from now on, and those that have hidden themselves are back. */
     beginShow: () => {
       program.change(withFilmsOfScene);

@@ -9,7 +9,7 @@ import {
 import type { Feeds } from '../../feeds';
 import type { Program } from '../../program';
 import { isBroadcasting, isHoldingWebinar, type StudioState, watchShowStart } from '../../runtime';
-import { type Canvas, findLayer, patchRecord, sceneFollowing } from '../../scenes';
+import { type Canvas, findLayer, isAnotherScene, patchRecord, sceneFollowing } from '../../scenes';
 import type { Sound } from '../../sound';
 import { mediaErrorMessage } from '../files/mediaFiles';
 import {
@@ -278,6 +278,7 @@ export const createRunningClips = ({
     // Undo changes only the canvas, so the settings are copied to the other scenes here.
     store.update(withSettingsEverywhere);
     eyes.bringFilmsBack();
+    if (isAnotherScene(onAir.getState().sceneId, last.sceneId)) eyes.leaveScene(last.sceneId);
     for (const source of store.getState().mediaSources) lastKnown.set(source.id, source);
     const before = last;
     last = look();

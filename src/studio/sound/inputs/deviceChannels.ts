@@ -1,4 +1,4 @@
-import { chosenDevice, type DeviceEntry, findChosen } from '../../capture';
+import { chosenDevice, findMicrophone } from '../../capture';
 import type { ChosenDevice } from '../../runtime';
 import {
   AUDIO_INTERFACE_CHANNEL,
@@ -63,23 +63,25 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...tools
 
   // A page that takes over a broadcast already has the channels of the page before it. Only their devices are missing.
   const { channels: present, setAside } = store.getState();
-  for (const [name, { type, sourceId = '', deviceLabel = '' }] of Object.entries({
+  for (const [name, { type, sourceId = '', deviceLabel = '', devicePort }] of Object.entries({
     ...setAside?.channels,
     ...present,
   })) {
     const capture = { 'manual-external': captureForSpeech, 'audio-interface': guard.captureLoopbackInput }[type ?? ''];
     const deviceId = sourceId === name ? '' : sourceId;
     if (!capture || !deviceId) continue;
-    bindings.set(name, { device: { deviceId, label: deviceLabel }, capture });
-    guard.claims.set(name, deviceId);
+    bindings.set(name, { device: { deviceId, label: deviceLabel, port: devicePort }, capture });
   }
 
   /** Counts the changes of the browser's processing. Only the last one counts. */
   let processingChanges = 0;
 
+  /** The id under which its device is attached now. */
+  const currentIdOf = ({ device }: Binding) => findMicrophone(store.getState(), device)?.deviceId;
+
   /** A device has the same channel name in both productions. */
   const nameFor = (label: string, deviceId: string) =>
-    [...bindings].find(([, { device }]) => device.deviceId === deviceId)?.[0] ??
+    [...bindings].find(([, binding]) => currentIdOf(binding) === deviceId)?.[0] ??
     freeInputName(label, store.getState().channels, [...bindings.keys()]);
 
   const isLost = (name: string, binding: Binding) => bindings.get(name) === binding && !inputs.get(name);
@@ -88,20 +90,19 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...tools
     guard.isMicrophone(deviceId) ||
     Object.values(store.getState().channels).some(({ sourceId, connected }) => connected && sourceId === deviceId);
 
-  const forget = (name: string) => {
-    if (bindings.delete(name)) guard.claims.delete(name);
-  };
-
   const bind = (name: string, track: MediaStreamTrack, requested: string, capture: Capture) => {
     const deviceId = deviceIdOf(track) || requested;
-    // The name counts as it was when the operator added the device.
-    const { label } = bindings.get(name)?.device ?? chosenDevice(store.getState().microphones, deviceId);
-    const binding: Binding = { device: { deviceId, label }, capture };
+    const device = chosenDevice(store.getState().microphones, deviceId, bindings.get(name)?.device);
+    const binding: Binding = { device, capture };
     bindings.set(name, binding);
-    guard.claims.set(name, deviceId);
     const mono = formatOf(track).sides === 'mono';
     const connected = { connected: true, error: undefined, mono };
-    channels.update(name, { sourceId: deviceId || name, deviceLabel: label, ...connected });
+    channels.update(name, {
+      sourceId: deviceId || name,
+      deviceLabel: device.label,
+      devicePort: device.port,
+      ...connected,
+    });
     inputs.set(name, deviceInput(track));
     track.addEventListener('ended', () => inputs.get(name)?.track === track && lose(name, binding));
   };
@@ -126,7 +127,8 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...tools
     const opened = await open({
       deviceId,
       capture: binding.capture,
-      isRefused: () => !isLost(name, binding) || isInTheMix(deviceId),
+      // Another device may have got the id meanwhile.
+      isRefused: () => !isLost(name, binding) || currentIdOf(binding) !== deviceId || isInTheMix(deviceId),
       place: () => name,
       failed: (failure) => {
         hasFailed = true;
@@ -236,7 +238,7 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...tools
   };
 
   return {
-    forget,
+    forget: (name: string) => bindings.delete(name),
     names: () => [...bindings.keys()],
     /**
      * The browser's processing is set when a device is opened, so all are opened again. Each is silent for a tenth of a
@@ -266,14 +268,14 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...tools
         channels.update(name, { connected, error: connected ? undefined : INPUT_STOPPED });
       }
     },
-    followDevices: (microphones: readonly DeviceEntry[]) => {
+    followDevices: () => {
       for (const [name, binding] of bindings) {
-        if (!channels.get(name) && !channels.isSetAside(name)) forget(name);
+        if (!channels.get(name) && !channels.isSetAside(name)) bindings.delete(name);
         if (!isLost(name, binding)) continue;
-        const device = findChosen(microphones, binding.device);
-        if (device?.deviceId === binding.attempt?.deviceId) continue;
-        if (device) {
-          void bringBack(name, binding, device.deviceId, true);
+        const deviceId = currentIdOf(binding);
+        if (deviceId === binding.attempt?.deviceId) continue;
+        if (deviceId) {
+          void bringBack(name, binding, deviceId, true);
           continue;
         }
         binding.attempt = undefined;

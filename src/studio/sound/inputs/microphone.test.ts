@@ -27,6 +27,8 @@ const openTrack = (deviceId: string) => {
 const deskWithMicrophone = async () => {
   let attached: string[] = [];
   const busy = new Set<string>();
+  /** Where the devices of one model are plugged in. */
+  const ports = new Map<string, string>();
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), selectedMicrophoneId: 'headset' });
   const tracks: ReturnType<typeof openTrack>[] = [];
   const getUserMedia = async ({ audio }: { audio: { deviceId: { exact: string } } }) => {
@@ -57,11 +59,19 @@ const deskWithMicrophone = async () => {
   const scan = async (...ids: string[]) => {
     attached = ids;
     const microphones = ids.map(
-      (deviceId) => ({ deviceId, label: deviceId.replace(/ .*/, ''), kind: 'audioinput', groupId: 'card' }) as const,
+      (deviceId) =>
+        ({
+          deviceId,
+          label: deviceId.replace(/ .*/, ''),
+          kind: 'audioinput',
+          groupId: 'card',
+          port: ports.get(deviceId),
+          hasTwin: ports.has(deviceId),
+        }) as const,
     );
     patch(store, { microphones });
-    microphone.followDevices(microphones);
-    deviceChannels.followDevices(microphones);
+    microphone.followDevices();
+    deviceChannels.followDevices();
     await new Promise((settled) => setTimeout(settled));
   };
   await scan('headset', 'line');
@@ -73,7 +83,9 @@ const deskWithMicrophone = async () => {
     store,
     microphone,
     busy,
+    ports,
     scan,
+    heardOn: (channel: string) => tools.inputs.get(channel)?.track?.getSettings().deviceId,
     unplug: (deviceId: string) => tools.inputs.endDevices([deviceId]),
     open: () => tracks.filter(({ readyState }) => readyState === 'live').map((track) => track.getSettings().deviceId),
   };
@@ -234,6 +246,45 @@ test('a change of the music mode opens an added input again, without a gap', asy
   expect(open()).toEqual(['headset', 'line', 'line']);
   await vi.waitFor(() => expect(open()).toEqual(['headset', 'line']));
   expect(store.getState().channels.Line?.connected).toBe(true);
+});
+
+test.each([
+  ['their ids are exchanged', { usb: '1-3', 'usb (2)': '1-2' }, 'usb (2)', 'usb'],
+  ["only the guest's is there, under the id of the Mic", { usb: '1-3' }, undefined, 'usb'],
+  ['a spare one lies beside them', { usb: '1-2', 'usb (3)': '1-4' }, 'usb', undefined],
+])('two equal microphones keep their channels when %s', async (_what, attached, onMic, onGuest) => {
+  const { store, microphone, addManualAudioInput, ports, unplug, scan, heardOn } = await deskWithMicrophone();
+  const plug = async (now: Record<string, string>) => {
+    ports.clear();
+    for (const [deviceId, port] of Object.entries(now)) ports.set(deviceId, port);
+    await scan(...ports.keys());
+  };
+  await plug({ usb: '1-2', 'usb (2)': '1-3' });
+  patch(store, { chosenMicrophone: { deviceId: 'usb', label: 'usb', port: '1-2' } });
+  await microphone.startMicrophone('usb');
+  await addManualAudioInput('usb (2)', 'Guest');
+  expect([heardOn('Mic'), heardOn('Guest')]).toEqual(['usb', 'usb (2)']);
+  for (const deviceId of ports.keys()) unplug(deviceId);
+  await plug({});
+  await plug(attached);
+  await vi.waitFor(() => expect([heardOn('Mic'), heardOn('Guest')]).toEqual([onMic, onGuest]));
+  await new Promise((tried) => setTimeout(tried, 300));
+  expect([heardOn('Mic'), heardOn('Guest')]).toEqual([onMic, onGuest]);
+});
+
+test('the microphone of a show stays, whatever the system uses meanwhile, and also after the show', async () => {
+  const { store, scan, open } = await deskWithMicrophone();
+  patch(store, { isVero: true });
+  for (const isVero of [true, false]) {
+    patch(store, { isVero, channels: { Mic: { gain: 75, muted: false } } });
+    await scan('line', 'headset');
+    const state = store.getState();
+    expect(soundAlertOf({ state, hearing: hearingOf(state), heard: {} })).toBeUndefined();
+    expect(state.noticeModal).toBeNull();
+    patch(store, { channels: { Mic: { gain: 75, muted: true } } });
+    await scan('line', 'headset');
+    expect(open()).toEqual(['headset']);
+  }
 });
 
 test('a busy input is heard once it is free, without being plugged in again', async () => {

@@ -3,12 +3,12 @@ import {
   chosenDevice,
   type DeviceEntry,
   type DeviceRecovery,
-  findChosen,
+  findMicrophone,
   freeMicrophones,
   isDeviceBusyError,
   wantedMicrophone,
 } from '../../capture';
-import { type ChosenDevice, patch, type StudioState, watch } from '../../runtime';
+import { type ChosenDevice, isAtWork, patch, type StudioState, watch } from '../../runtime';
 import { MICROPHONE_CHANNEL as MIC, UNITY_FADER } from '../channels';
 import { deviceInput } from '../graph/soundInputs';
 import { isFirstUseOfInput, microphoneConstraints, readAudioProcessingSettings } from './audioProcessing';
@@ -58,10 +58,25 @@ export const createMicrophone = (given: Given) => {
 
   const openTrack = () => inputs.get(MIC)?.track;
 
+  /** While the chosen microphone is away, the device that is listed with its id is another one. */
+  const deviceWithId = (deviceId: string): ChosenDevice => {
+    const { microphones, chosenMicrophone } = store.getState();
+    return chosenMicrophone.deviceId === deviceId ? chosenMicrophone : chosenDevice(microphones, deviceId);
+  };
+  const isAttached = (device: ChosenDevice): boolean =>
+    findMicrophone(store.getState(), device)?.deviceId === device.deviceId;
+
   /** Another channel has the device. Without any microphone, the Mic says so and waits. */
   const refuse = (deviceId: string): false => {
-    if (!openTrack()) lose(deviceId, TAKEN).isAway = true;
+    if (!openTrack()) lose(deviceId, isAttached(deviceWithId(deviceId)) ? TAKEN : DISCONNECTED.text).isAway = true;
     return false;
+  };
+
+  /** The microphone that viewers hear counts as chosen until the Studio closes, whatever the system's default is. */
+  const keepForShow = () => {
+    const state = store.getState();
+    const device = deviceWithId(state.selectedMicrophoneId);
+    if (isAtWork(state) && isOpen() && !state.chosenMicrophone.deviceId) patch(store, { chosenMicrophone: device });
   };
 
   /** Resolves to false if the device was refused, or a later request has replaced this one. */
@@ -99,6 +114,7 @@ export const createMicrophone = (given: Given) => {
     inputs.set(MIC, deviceInput(track));
     track.addEventListener('ended', () => openTrack() === track && onEnded(deviceId));
     await given.refreshDevices();
+    keepForShow();
     addLog('[audio] microphone input is armed');
     return true;
   };
@@ -107,13 +123,14 @@ export const createMicrophone = (given: Given) => {
   let starting = 0;
   const reopen = async (wish: Lost): Promise<boolean> => {
     if (lost === wish && starting > 0) throw new Error('Another microphone is being opened.');
-    return lost === wish && open(wish.deviceId);
+    // Another device may have got the id meanwhile.
+    return lost === wish && (!wish.deviceId || isAttached(wish)) && open(wish.deviceId);
   };
 
   const tellState = () => channels.update(MIC, { error: lost?.error });
 
   const lose = (deviceId: string, error: string): Lost => {
-    lost = { ...chosenDevice(store.getState().microphones, deviceId), error };
+    lost = { ...deviceWithId(deviceId), error };
     tellState();
     return lost;
   };
@@ -197,6 +214,7 @@ export const createMicrophone = (given: Given) => {
     'abort',
     watch(store, ({ channels }) => channels[MIC]?.muted, followWanted),
   );
+  given.ended.addEventListener('abort', watch(store, isAtWork, keepForShow));
 
   return {
     isOpen,
@@ -223,20 +241,18 @@ export const createMicrophone = (given: Given) => {
       addLog('[audio] microphone stopped');
     },
     /** An open microphone reports its own end. The list of devices only shows whether a lost one is back. */
-    followDevices: (microphones: readonly DeviceEntry[]) => {
+    followDevices: () => {
       followWanted();
       if (!lost || openTrack()) return;
       const state = store.getState();
-      const same = lost.deviceId ? findChosen(microphones, lost) : undefined;
+      const same = lost.deviceId ? findMicrophone(state, lost) : undefined;
+      if (same) lost.deviceId = same.deviceId;
       const found = same ?? otherInPlaceOf(lost, state);
       if (!found) return reportUnplugged(lost);
       if (!lost.isAway) return;
       lost.isAway = false;
       notices.closeNoticeModal(DISCONNECTED.title);
-      if (same) {
-        lost.deviceId = same.deviceId;
-        return void bringBack(lost);
-      }
+      if (same) return void bringBack(lost);
       // Nobody expects to be heard through another microphone, so it starts muted. The lost one is given up: the next
       // scan may come before this one is open, and must not report it again.
       lost = undefined;

@@ -1,3 +1,5 @@
+import { freeMicrophones } from '../../capture';
+import type { StudioState } from '../../runtime';
 import { MICROPHONE_CHANNEL } from '../channels';
 import { audioInterfaceConstraints } from './audioProcessing';
 import type { InputTools } from './inputTools';
@@ -11,7 +13,7 @@ const IS_MICROPHONE =
 /** Keeps one device from being both the microphone and another input: it would be heard twice. */
 export const createRouteGuard = ({ store, inputs, mediaDevices, addLog }: InputTools) => {
   const told = new Set<string>();
-  /** The devices that channels other than the Mic use or wait for. */
+  /** The devices that carry the sound of shared screens, by channel. */
   const claims = new Map<string, string>();
 
   const prevented = (key: string, what: string) => {
@@ -23,11 +25,18 @@ export const createRouteGuard = ({ store, inputs, mediaDevices, addLog }: InputT
     return track !== undefined && deviceId === (deviceIdOf(track) || store.getState().selectedMicrophoneId);
   };
 
+  /** Whether a channel other than the Mic uses the device or waits for it. */
+  const isClaimed = (deviceId: string): boolean => {
+    const state = store.getState();
+    const isAmong = (devices: StudioState['microphones']) => devices.some((device) => device.deviceId === deviceId);
+    return [...claims.values()].includes(deviceId) || (isAmong(state.microphones) && !isAmong(freeMicrophones(state)));
+  };
+
   return {
     claims,
     prevented,
     isMicrophone,
-    isClaimed: (deviceId: string): boolean => deviceId !== '' && [...claims.values()].includes(deviceId),
+    isClaimed: (deviceId: string): boolean => deviceId !== '' && isClaimed(deviceId),
     /** Opens a device without any processing for speech. */
     captureLoopbackInput: async (deviceId: string): Promise<MediaStreamTrack> => {
       const track = await openAudioDevice(mediaDevices, audioInterfaceConstraints(deviceId));

@@ -15,6 +15,7 @@ const CHANNEL = {
   type: '',
   sourceId: '',
   deviceLabel: '',
+  devicePort: '',
   label: '',
   connected: true,
   removable: true,

@@ -138,8 +138,7 @@ const isLive = (stream: MediaStream | null): boolean =>
   stream?.getVideoTracks().some(({ readyState }) => readyState === 'live') ?? false;
 
 type Reconnecting = Pick<RowActions, 'capture' | 'dialogs'>;
-export const reconnectCamera = ({ id, deviceId }: CameraSource, { capture, dialogs }: Reconnecting): void => {
-  if (deviceId) capture.setSelectedCameraId(deviceId);
+export const reconnectCamera = ({ id }: CameraSource, { capture, dialogs }: Reconnecting): void => {
   capture.beginRelink({ kind: 'camera', slotId: id });
   dialogs.openSourceDialog('camera');
 };

@@ -3,6 +3,7 @@ import { createStore, patch, useStore } from '../../../../store';
 import { useIsShown } from '../../../../ui';
 import { useStudio } from '../../../runtime';
 import { useCapture } from '../../createCapture';
+import { isNamed } from '../../devices/knownDevices';
 import { CameraPicker } from './CameraPicker';
 import { cameraRows, selectedRow } from './cameraRows';
 import { useCameraPreview } from './useCameraPreview';
@@ -26,7 +27,11 @@ export const CameraPickerDialog = ({ onClose }: { onClose: () => void }) => {
   const waiting = sources.find(({ id }) => id === waitingId);
 
   const rows = cameraRows(cameras, sources, isPhysicalOnly);
-  const selected = selectedRow(rows, picked, preferred);
+  const alike = cameras.find(
+    ({ deviceId, label }) =>
+      isNamed(label, waiting?.deviceLabel) && !sources.some((other) => other.enabled && other.deviceId === deviceId),
+  );
+  const selected = selectedRow(rows, picked, alike?.deviceId ?? preferred);
   const { preview, retry, close: closePreview } = useCameraPreview(isAdding ? undefined : selected?.deviceId);
 
   useEffect(() => void refreshDevices(), [refreshDevices]);
