@@ -10,8 +10,7 @@ import { GuestFace } from './GuestFace';
 /** What viewers get of somebody when the operator approves them. */
 const useEffectOfApproval = (relayId: string): string => {
   const hasViewers = useStudio((state) => showOf(state) !== undefined && !state.channels[MASTER_CHANNEL]?.muted);
-  const hasCamera = useStudio(({ relays }) => relays.some((one) => one.id === relayId && !one.contributorVideoMuted));
-  const isSeen = useStudio((state) => isCanvasOnVero(state) && isShownOnceLetIn(state, relayId)) && hasCamera;
+  const isSeen = useStudio((state) => isCanvasOnVero(state) && isShownOnceLetIn(state, relayId));
   const isHeard = useIsHeardOnceLetIn(relayId);
   if (hasViewers && isSeen) return 'If you approve, viewers see and hear them immediately.';
   if (hasViewers && isHeard) return 'If you approve, viewers hear them immediately, and see them once you show them.';
