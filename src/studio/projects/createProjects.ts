@@ -19,11 +19,11 @@ import {
   assetsOfPreset,
   presetToWorkspacePatch,
   refuseTooManyLayers,
-  withMixOf,
   withRunningPages,
   withRunningScreens,
   workspaceToPortablePreset,
 } from './presetCanvas';
+import { withMixOf } from './presetMix';
 import { withOwnSources } from './presetSources';
 import {
   type Checked,
