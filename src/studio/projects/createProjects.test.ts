@@ -54,7 +54,7 @@ const computer = async (fields: Partial<StudioState>, folder: { preset?: unknown
       return {
         ok: true as const,
         preset,
-        manifest,
+        manifest: { ...manifest, presets: [{ ...(preset as object), file: 'presets/saved.json' }] },
         unreadable: assets.filter((a) => !a.filePath && !a.dataUrl).map((a) => a.fileName),
       };
     },
@@ -159,6 +159,19 @@ test('filters bring their files, and nobody sees another file of this computer t
   expect(first.folder.assets?.map(({ path }) => path === warm)).toEqual([false, false]);
 });
 
+test('a new preset needs a name of its own; "Save over" replaces the one that has it', async () => {
+  const { savePreset, projects, folder, store } = await computer({ streamTitle: 'First night' });
+  await savePreset('Act 1');
+  patch(store, { streamTitle: 'Second night' });
+  expect(await savePreset(' Act 1 ')).toBe(false);
+  expect(projects.getState().error).toBe(
+    'A preset named "Act 1" already exists. To replace it, choose “Save over” in its menu.',
+  );
+  expect(folder.preset).toMatchObject({ workspace: { streamTitle: 'First night' } });
+  expect(await savePreset('Act 1', projects.getState().selectedPresetId)).toBe(true);
+  expect(folder.preset).toMatchObject({ workspace: { streamTitle: 'Second night' } });
+});
+
 test('a preset of a thousand layers is neither loaded nor saved', async () => {
   const textSources = Array.from({ length: 1000 }, (_, index) => ({
     ...layer(`text${index}`),
@@ -230,15 +243,32 @@ test.each<[string, Partial<StudioAudioChannel>, Partial<StudioAudioChannel> | un
   ['media:click', OFF_AIR, undefined, { muted: false, ...OFF_AIR }],
   ['media:click', OFF_AIR, {}, OFF_AIR],
   ['media:click', { muted: true }, { muted: false }, { muted: true }],
+  // The music of another scene, which plays on Vero.
+  ['media:music', { muted: true, gain: 20 }, {}, { muted: false, gain: 60 }],
 ])('%s of a preset, %j, where it is %j', async (name, saved, here, expected) => {
   const open = { gain: 60, muted: false };
   const folder: { preset?: unknown } = {};
-  const first = await computer({ channels: { [name]: { ...open, ...saved } } }, folder);
+  const mediaSources = [{ ...layer('click'), kind: 'audio' as const, filePath: '/sounds/click.wav' }];
+  const first = await computer({ mediaSources, channels: { [name]: { ...open, ...saved } } }, folder);
   await first.savePreset('Evening');
   const second = await computer({ channels: here ? { [name]: { ...open, ...here } } : {} }, folder);
   await second.loadPreset('evening');
   const { channels, restingChannels } = second.state();
   expect((here ? channels : restingChannels)[name]).toMatchObject(expected);
+});
+
+test('a microphone that the mixer does not have is named, and not added', async () => {
+  const folder: { preset?: unknown } = {};
+  const open = { gain: 60, muted: false };
+  const lavalier = { ...open, type: 'manual-external' };
+  const first = await computer({ channels: { Mic: open, 'Lavalier 2': lavalier } }, folder);
+  await first.savePreset('Talk');
+  const second = await computer({ channels: { Mic: open } }, folder);
+  await second.loadPreset('talk');
+  expect(second.state().channels).toEqual({ Mic: { ...open, monitoring: false } });
+  expect(second.projects.getState().info).toBe(
+    'Loaded "Talk". Not in the mixer yet: "Lavalier 2". Choose “Add input” there.',
+  );
 });
 
 test('the channel of a DAW comes with its preset and waits for the DAW; one that is there keeps its own', async () => {
@@ -308,7 +338,6 @@ test('a preset has a screen of its own beside one that another scene shares, and
   expect([screen?.id, screen?.mediaOwnerId]).not.toContain('screen');
   expect(second.state().layerOrder).toContain(screen?.id);
 
-  await second.savePreset('Board');
   patch(second.store, { webSources: [page, { ...page, id: 'twin' }] as never });
   await second.savePreset('Board');
   const own = expect.stringMatching(/^web-/);
@@ -335,16 +364,25 @@ test('a camera of a copied scene is chosen for one of the two, and nothing chang
   expect(second.state().scenes).toBe(scenes);
 });
 
-test('in a recording, a preset of another format and of one screen changes neither, and no guest moves', async () => {
+test('in a recording, a preset changes neither its format nor its sound, nor the screens, and no guest moves', async () => {
   const folder: { preset?: unknown } = {};
-  const first = await computer({ studioScreenMode: 'single', screenShareSound: true, fadeSeconds: 2 }, folder);
+  const mixOf = (gain: number, muted: boolean) => ({ Mic: { gain, muted }, Master: { gain, muted } });
+  const first = await computer(
+    { studioScreenMode: 'single', screenShareSound: true, fadeSeconds: 2, channels: mixOf(20, true) },
+    folder,
+  );
   patch(first.store, { quality: { ...first.state().quality, orientation: 'portrait' }, orientation: 'portrait' });
   const bar = { ...layer('bar'), url: 'https://pictures.test/bar.png', x: 20, y: 800, w: 500, h: 100, rotation: 0 };
   const name = { ...layer('name'), content: 'Ana', style: defaultTextStyle(), x: 40, y: 820, w: 400, h: 60 };
   patch(first.store, { imageLayers: [bar], textSources: [name], layerOrder: ['bar', 'name'] });
   await first.savePreset('Upright');
   const ana = { ...layer('ana'), relayId: 'ana' };
-  const here = { studioScreenMode: 'studio', screenShareSound: false, orientation: 'landscape' } as const;
+  const here = {
+    studioScreenMode: 'studio',
+    screenShareSound: false,
+    orientation: 'landscape',
+    channels: mixOf(60, false),
+  } as const;
   const second = await computer({ ...here, isRecordingLocal: true, remoteSources: [ana] }, folder);
   await second.loadPreset('upright');
   expect(second.state()).toMatchObject({ ...here, fadeSeconds: 2, remoteSources: [ana] });

@@ -1,11 +1,12 @@
 import { fieldsOf, isRecord } from '../../../bridge/reading';
-import type { UnknownRecord } from '../composition';
-import { finiteOr } from '../composition';
+import { finiteOr, listOf, type UnknownRecord } from '../composition';
 import type { StudioState } from '../runtime';
 import {
   COMPUTER_SOUND_CHANNEL,
   GUEST_CHANNEL,
+  isMicLikeChannel,
   MASTER_CHANNEL,
+  MEDIA_CHANNEL,
   mayCarryVoices,
   RTMP_CHANNEL,
   restingChannelsOf,
@@ -48,18 +49,27 @@ const withSettingsOf = (name: string, channel: StudioAudioChannel, saved: Unknow
   };
 };
 
+type Mix = Pick<StudioState, 'channels' | 'restingChannels' | 'isRecordingLocal'>;
+
+/** The sound of a clip belongs to the scenes that have the clip, and a recording keeps the channels that it has. */
+const channelsToSet = ({ channels, isRecordingLocal }: Mix, workspace: UnknownRecord): UnknownRecord => {
+  const clips = listOf(workspace.mediaSources).map((clip) => `${MEDIA_CHANNEL}${fieldsOf(clip).id}`);
+  const isSet = (name: string) =>
+    (clips.includes(name) || !name.startsWith(MEDIA_CHANNEL)) && !(isRecordingLocal && Object.hasOwn(channels, name));
+  return Object.fromEntries(Object.entries(fieldsOf(workspace.channels)).filter(([name]) => isSet(name)));
+};
+
 /**
  * Applies the mix of a preset. Running inputs stay. An input that is away now gets its settings when it returns, and a
  * DAW track waits for its DAW, since no device has to be opened for it.
  */
-export const withMixOf = (
-  { channels, restingChannels }: Pick<StudioState, 'channels' | 'restingChannels'>,
-  saved: unknown,
-): Pick<StudioState, 'channels' | 'restingChannels'> => {
+export const withMixOf = (mix: Mix, workspace: UnknownRecord): Pick<Mix, 'channels' | 'restingChannels'> => {
+  const { channels, restingChannels } = mix;
+  const saved = channelsToSet(mix, workspace);
   const blank = { gain: 75, muted: false };
   const tracks = Object.entries(restoreChannels(saved)).filter(([, { type }]) => type === 'daw-audio');
   const known = { ...restingChannels, ...Object.fromEntries(tracks), ...channels };
-  const mixed = Object.entries(fieldsOf(saved)).flatMap(([name, settings]) =>
+  const mixed = Object.entries(saved).flatMap(([name, settings]) =>
     isRecord(settings) ? [[name, withSettingsOf(name, known[name] ?? blank, settings)] as const] : [],
   );
   const isHere = ([name, { type }]: (typeof mixed)[number]) => Object.hasOwn(channels, name) || type === 'daw-audio';
@@ -68,3 +78,9 @@ export const withMixOf = (
     restingChannels: { ...restingChannels, ...restingChannelsOf(Object.fromEntries(mixed)) },
   };
 };
+
+/** The inputs of a preset that the mixer does not have. The operator adds them, since no preset opens a microphone. */
+export const inputsToAdd = ({ channels }: Pick<Mix, 'channels'>, workspace: UnknownRecord): string[] =>
+  Object.entries(fieldsOf(workspace.channels)).flatMap(([name, saved]) =>
+    isMicLikeChannel(name, fieldsOf(saved)) && !Object.hasOwn(channels, name) ? [name] : [],
+  );
