@@ -19,15 +19,18 @@ const borderCut = box.crop;
 
 const production = (): Partial<StudioState> => ({
   cameras: [{ deviceId: 'here', label: 'Webcam' }],
-  cameraSources: [{ ...layer('camera'), deviceId: 'here', enabled: true, aspect: 4 / 3 }],
-  screenShares: [{ ...layer('screen'), desktopSourceId: 'screen:1', desktopSourceName: 'Slides', borderCut }],
+  cameraSources: [{ ...layer('camera'), deviceId: 'here', devicePort: 'usb-1', enabled: true, aspect: 4 / 3 }],
+  screenShares: [
+    { ...layer('screen'), desktopSourceId: 'screen:1', desktopSourceName: 'Slides', withSound: true, borderCut },
+  ],
+  remoteSources: [{ ...layer('ana'), name: 'Ana Lopes' }],
   imageLayers: [
     { ...layer('logo'), url: localMediaUrl('/library/1-logo.JPG'), assetPath: '/library/1-logo.JPG' },
     { ...layer('drawn'), url: 'data:image/webp;base64,AAAA' },
     { ...layer('lost'), url: '' },
     { ...layer('web'), url: 'https://pictures.test/a.png' },
   ],
-  textSources: [{ ...layer('text'), content: 'Hello', style: defaultTextStyle() }],
+  textSources: [{ ...layer('text'), content: 'Hello', style: defaultTextStyle(), raisedFrom: 90 }],
   mediaSources: [{ ...layer('film'), kind: 'video', filePath: '/films/a.mp4', stageHidden: true }],
   drawingStrokes: [{ id: 's', tool: 'draw', color: '#fff', size: 4, points: [{ x: 0.5, y: 0.5 }] }],
   layerOrder: ['text', 'logo', 'camera', 'screen'],
@@ -93,7 +96,7 @@ const saved = async () => {
 test('a preset opens on another computer with every text, picture and place, and names what is missing', async () => {
   const { first, preset, assets } = await saved();
   expect(first.projects.getState().error).toMatch(/2 assets .* could not be read: "The lost"/);
-  expect(JSON.stringify(preset)).not.toMatch(/library|Slides|data:/);
+  expect(JSON.stringify(preset)).not.toMatch(/library|Slides|data:|usb-1|withSound|Ana Lopes/);
   const paths = assets?.map(({ path }) => path) ?? [];
   expect(assets?.map(({ path, filePath }) => [path.replace(/-\w+\./, '.'), filePath])).toEqual([
     ['assets/images/logo.jpg', '/library/1-logo.JPG'],
@@ -105,7 +108,7 @@ test('a preset opens on another computer with every text, picture and place, and
   await second.loadPreset('evening');
   const state = second.state();
   expect(state).toMatchObject({
-    textSources: [{ ...layer('text'), content: 'Hello' }],
+    textSources: [{ ...layer('text'), content: 'Hello', raisedFrom: 90 }],
     imageLayers: [
       {
         ...layer('logo'),
@@ -123,7 +126,7 @@ test('a preset opens on another computer with every text, picture and place, and
     mediaSources: [{ ...layer('film'), stageHidden: true }],
     drawingStrokes: [{ id: 's' }],
   });
-  expect(orderedLayerIds(state)).toEqual(orderedLayerIds(first.state()));
+  expect(orderedLayerIds(state)).toEqual(orderedLayerIds(first.state()).filter((id) => id !== 'ana'));
   expect(missingSources(state).map(({ source }) => source.id)).toEqual(['screen', 'camera', 'lost', 'film']);
 });
 

@@ -15,16 +15,10 @@ import {
   type StudioState,
 } from '../runtime';
 import { type MissingSource, missingSources } from './missingSources';
-import {
-  assetsOfPreset,
-  presetToWorkspacePatch,
-  refuseTooManyLayers,
-  withRunningPages,
-  withRunningScreens,
-  workspaceToPortablePreset,
-} from './presetCanvas';
+import { presetToWorkspacePatch, refuseTooManyLayers, workspaceToPortablePreset } from './presetCanvas';
+import { assetsOfPreset } from './presetFiles';
 import { inputsToAdd, withMixOf } from './presetMix';
-import { withOwnSources } from './presetSources';
+import { withOwnSources, withRunningPages, withRunningScreens } from './presetSources';
 import {
   type Checked,
   checkPreset,
