@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { addRtmpServer, airClock, destinationChips, endVero, goVero } from './harness/broadcast';
+import { addRtmpServer, airClock, destinationChips, endVero, goVero, pressGoVero } from './harness/broadcast';
 import { addCamera, fakeCameras } from './harness/cameras';
 import { makeClip } from './harness/clips';
 import { freePort, startDestination } from './harness/media/server';
@@ -107,6 +107,45 @@ test('a page that dies on air comes back with the same show, and resumes by itse
   await last.getByRole('button', { name: 'GO VERO' }).waitFor();
   expect(await last.getByText('stopped while you were on air').count()).toBe(0);
   expect(computer.log() + studio.output()).not.toContain(hall.streamKey);
+});
+
+test.for([
+  { dies: 'while the broadcast starts', isVero: false },
+  { dies: 'before the first destination answers', isVero: true },
+])('a page that dies $dies leaves the whole show to the next page', async ({ isVero }, { computer }) => {
+  const { page, studio } = await startSignedIn(computer);
+  await (await runtimeOf(page)).evaluate(
+    async ({ store, actions }, filePath) => {
+      await actions.addMediaSource({ filePath });
+      const [opening, ...more] = store.getState().scenes;
+      if (opening) store.update((state) => ({ ...state, scenes: [{ ...opening, durationSec: 6 }, ...more] }));
+    },
+    makeClip(computer, 'opener.mp4', { ...SMALL, seconds: 60 }),
+  );
+  await take(page, 'Cut');
+  await page.getByRole('button', { name: 'Stop', exact: true }).click();
+  await page.getByRole('button', { name: 'Add scene' }).last().click();
+  await addText(page, 'Welcome');
+  await page.getByRole('switch', { name: 'Move to the next scene when the time runs out' }).click();
+  const hall = await addRtmpServer(page, computer, 'Hall');
+  await pressGoVero(page);
+  await eventually(async () =>
+    (await runtimeOf(page)).evaluate(
+      ({ store }, isOn) => (isOn ? store.getState().isVero : store.getState().isStartingVero),
+      isVero,
+    ),
+  );
+  computer.signal(PAGES);
+
+  const reception = await hall.listen();
+  const next = await studio.page();
+  if (!isVero) await next.getByRole('button', { name: 'Restart Broadcast' }).click();
+  await reception.arrives();
+  await eventually(async () => (await show(next)).texts.includes('Welcome'));
+  // The opener has begun with the show, and has left with its scene.
+  const lines = await (await runtimeOf(next)).evaluate(({ logs }) => logs.lines.getState().map(({ text }) => text));
+  expect(lines.join('\n')).toMatch(/\[media\] .* on air - restart/);
+  expect(await airClock(next).innerText()).not.toContain('00:00:00');
 });
 
 test('whatever the service says of the account, a broadcast continues, and questions wait until it is over', async ({

@@ -68,6 +68,11 @@ export type DestinationRecord = {
   rtmpUrl?: string;
   /** In memory only: it is never logged, and the page does not store it. */
   streamKey?: string;
+  /**
+   * The saved entry that has the stream key of this server (`savedRtmp.ts`), or an empty text if its key is not saved.
+   * Lists of earlier versions do not say it.
+   */
+  savedKeyId?: string;
   accountId?: string;
   accountName?: string;
   destinationName?: string;

@@ -27,7 +27,7 @@ export const openInDefaultBrowser = (address: string): Promise<void> =>
     child.once('exit', (code) => {
       clearTimeout(opened);
       if (code === 0) resolve();
-      else reject(new Error('The default browser could not be opened.'));
+      else reject(new Error('No program of this computer could open it.'));
     });
   });
 

@@ -241,7 +241,8 @@ test('the next day, clips on a single screen stand until the show; a recording s
 test('a page that takes over a show starts nothing that stood', async () => {
   const stood = { playing: false, positionSec: 12, isKept: false };
   const onAir = { isVero: true, receivedDestinationIds: ['a'] };
-  const studio = openStudio('single', [film(), loop], onAir, { clips: { film: stood, loop: stood }, toldForMs: 0 });
+  const clips = { film: stood, loop: stood };
+  const studio = openStudio('single', [film(), loop], onAir, { clips, toldForMs: 0, hasBegun: true });
   await studio.settle();
   patch(studio.store, { isRecordingLocal: true });
   expect(studio.started()).toEqual([]);

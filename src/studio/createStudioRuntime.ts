@@ -130,6 +130,8 @@ export const createStudioRuntime = ({
   const store = createStore<StudioState>(
     interrupted ? withShowOnAir(workspace.state, interrupted.show) : workspace.state,
   );
+  // A page may die after GO VERO, before anybody has received the show. It then begins on this page.
+  const hasBegun = interrupted !== undefined && interrupted.show.moment.clock.showMs !== null;
   const studio = createRuntime(store, hearPress);
   const { open, atEnd } = studio;
 
@@ -201,7 +203,7 @@ export const createStudioRuntime = ({
       captures,
       layers: canvas.actions,
       onAir: program.onAir,
-      hasBegun: interrupted !== undefined,
+      hasBegun,
       notices,
       addLog,
     }),
@@ -238,7 +240,7 @@ export const createStudioRuntime = ({
       host: bridge.media,
       mixer: sound.mixer,
       changeHistory: canvas.changeHistory,
-      takenOver: interrupted && { clips: interrupted.show.moment.clips, toldForMs: interrupted.toldForMs },
+      takenOver: interrupted && { clips: interrupted.show.moment.clips, toldForMs: interrupted.toldForMs, hasBegun },
     }),
   );
 
@@ -257,7 +259,7 @@ export const createStudioRuntime = ({
       takeProgram: program.actions.takeProgram,
       takeScene: program.takeScene,
       filmsOnVero: media.filmsOnVero,
-      isTakenOver: interrupted !== undefined,
+      hasBegun,
       runAfter,
     }),
   );

@@ -363,6 +363,27 @@ test.each(['picture', 'film'])('a scene with only a %s shows it, although somebo
   expect(stack().at(-1)).toBe('shown');
 });
 
+test('a scene that opens with only a picture shows it, although somebody in the audience shares a screen', async () => {
+  const { store, canvas, arrive, change, world } = await openStage();
+  const { createScene, setActiveScene } = canvas.actions;
+  patch(store, { cameraSources: [] });
+  createScene('Talk');
+  const talk = store.getState().activeScene;
+  createScene('Break');
+  const breakId = store.getState().activeScene;
+  patch(store, { imageLayers: [{ ...share('break'), x: 0, y: 0, w: 960, h: 540, url: 'break.png' }] });
+  setActiveScene(talk);
+  arrive('ana', { admissionStatus: 'approved', webinarRole: 'attendee' });
+  const sharePreview = { whepPreviewUrl: 'https://media.test/ana', authorization: { token: 'token' } };
+  world.contributions = world.contributions.map((one) => ({ ...one, sharing: true, sharePreview }) as typeof one);
+  world.changed('people');
+  await pass();
+  change('ana:share', CAMERA);
+  setActiveScene(breakId);
+  await pass();
+  expect(orderedLayerIds(store.getState())).toEqual(['remote:production:ana:share', 'break']);
+});
+
 test('a scene with a background shows people whom it has never seen in front of it', async () => {
   const { store, canvas, come, leave } = await openStage();
   const { createScene, setActiveScene } = canvas.actions;
@@ -504,6 +525,8 @@ test('shared screens are directly below the people, and the layers below them st
   expect(stack().indexOf('ana')).toBeGreaterThan(stack().indexOf('slides'));
 });
 
+const film = { ...share('film'), x: 0, y: 0, w: 960, h: 540, kind: 'video', filePath: 'film.mp4' } as MediaSource;
+
 test.each([
   {
     name: 'a screen while the camera is off',
@@ -522,6 +545,12 @@ test.each([
     stack: ['wall', 'ana'],
   },
   { name: 'a guest behind the break picture', layers: {}, guest: 'ana', stack: ['desk', 'ana', 'wall'] },
+  {
+    name: 'a guest behind a film that plays once',
+    layers: { cameraSources: [], imageLayers: [], mediaSources: [film] },
+    guest: 'ana',
+    stack: ['ana', 'film'],
+  },
 ])('$name is placed above the background', async ({ layers, guest, stack }) => {
   const { store, come } = await openStage();
   const wall = { ...share('wall'), x: 0, y: 0, w: 960, h: 540, url: 'wall.png' };

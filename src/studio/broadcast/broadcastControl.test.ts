@@ -561,6 +561,7 @@ describe('the watchdog', () => {
     await issue(studio, 'slow', 'web');
     expect(studio.state().noticeModal).toMatchObject({
       title: 'Your connection is too slow for web',
+      text: expect.stringContaining('deselect a destination and press “Apply live changes”'),
       isInCorner: true,
     });
     expect(statuses(studio)).toEqual(['VERO', 'VERO']);

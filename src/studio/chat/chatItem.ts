@@ -105,12 +105,15 @@ const timeOf = (value: unknown): number | undefined => {
   return time === 0 || Number.isNaN(new Date(time).getTime()) ? undefined : time;
 };
 
+/** The name of everybody who has given none. */
+export const UNNAMED = 'Viewer';
+
 /** Reads a message with its author and platform, under any of the platforms' field names. */
 const normalizeChatItem = (entry: UnknownRecord, now: number): ChatItem => {
   const value = writtenIn(entry, VALUES);
   const platformName = platformOf(entry);
   const isCommentByStreamer = entry.isCommentByStreamer === true;
-  const profileDisplayName = pickChatField(entry, AUTHOR_NAMES) || (isCommentByStreamer ? '' : 'Viewer');
+  const profileDisplayName = pickChatField(entry, AUTHOR_NAMES) || (isCommentByStreamer ? '' : UNNAMED);
   const time = timeOf(entry.timestamp);
   // Without an id, time, author and text identify a message that arrives twice. Without a time, nothing can.
   const name = time ? `${time}-${fnv1aHash(`${profileDisplayName}\n${value}`)}` : crypto.randomUUID();

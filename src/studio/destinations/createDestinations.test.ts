@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { DestinationRecord, PlatformAccountsAnswer } from '../../../bridge/broadcast/platforms';
-import type { SavedRtmpItem } from '../../../bridge/broadcast/savedRtmp';
+import type { SavedRtmpDestination, SavedRtmpItem } from '../../../bridge/broadcast/savedRtmp';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { createStore, patch } from '../../store';
 import { createNotices, type StudioState } from '../runtime';
 import { createDefaultStudioState } from '../studioState';
 import { createDestinations } from './createDestinations';
+import { isSelected } from './records/selection';
 import { accountEntry, connectedAccount, platformDestination, rtmpDestination } from './records.fixture';
-import { setupOfSaved } from './savedRtmp';
 
 const KEY = 'varnelo-desktop-destinations-v1:u1';
 const draft = { name: 'Hall', rtmpUrl: 'rtmp://127.0.0.1:1935/live', streamKey: 'hall-key', accountId: '' };
@@ -83,6 +83,63 @@ test('a server and a selected channel are kept after a restart, but not the key'
     { name: 'Hall', rtmpUrl: draft.rtmpUrl, enabled: false },
     { externalId: 'UC1', enabled: true },
   ]);
+});
+
+describe('of two servers with one name, the selected one never gets the key of the other', () => {
+  const startWithTwo = async (isShowKept: boolean) => {
+    const entries = new Map<string, SavedRtmpDestination>();
+    const savedRtmp = {
+      list: async () => ({ ok: true, items: [...entries].map(([id, entry]) => ({ ...entry, id })) }),
+      save: async (entry: SavedRtmpDestination) => {
+        const id = `saved ${entry.streamKey}`;
+        entries.set(id, entry);
+        return { ok: true, item: { ...entry, id } };
+      },
+      reveal: async (id: string) => ({ ok: entries.has(id), destination: entries.get(id) }),
+    } as unknown as VarNeloBridge['savedRtmp'];
+    const restart = async (last: ReturnType<typeof launch>) => {
+      last.dispose();
+      const next = launch({ saved: last.saved(), savedRtmp });
+      await vi.runAllTimersAsync();
+      return next;
+    };
+
+    const first = launch({ savedRtmp, state: { selectedHubPlatform: 'rtmp' } });
+    for (const [streamKey, isKept] of [
+      ['test-1111', true],
+      ['show-2222', isShowKept],
+    ] as const) {
+      vi.advanceTimersByTime(1000);
+      first.actions.updateDestinationDraft({ ...draft, name: 'YouTube', streamKey });
+      first.actions.addRtmpDestination();
+      if (isKept) await first.actions.keepRtmpDestination('rtmp', { ...draft, name: 'YouTube', streamKey }, '');
+    }
+    first.actions.toggleDestination(first.state().destinations[0]?.id ?? '');
+    const items = ((await savedRtmp?.list?.())?.items ?? []) as SavedRtmpItem[];
+    return { first, restart, items };
+  };
+  const selectedKeys = ({ state }: ReturnType<typeof launch>) =>
+    state()
+      .destinations.filter(isSelected)
+      .map(({ streamKey }) => streamKey);
+
+  test('its own was not saved: it asks for it at each start', async () => {
+    const { first, restart } = await startWithTwo(false);
+    const second = await restart(first);
+    const third = await restart(second);
+    expect([second, third].map(selectedKeys)).toEqual([[undefined], [undefined]]);
+    expect(third.state().noticeModal?.title).toBe('Stream key needed');
+  });
+
+  test('both were saved, and it was selected again with "Add"', async () => {
+    const { first, restart, items } = await startWithTwo(true);
+    first.actions.toggleDestination(first.state().destinations[1]?.id ?? '');
+    const second = await restart(first);
+    expect(selectedKeys(second)).toEqual([]);
+    await second.actions.addSavedRtmpDestination(items[1] as SavedRtmpItem);
+    const third = await restart(second);
+    expect([second, third].map(selectedKeys)).toEqual([['show-2222'], ['show-2222']]);
+  });
 });
 
 describe('the servers of the last launch', () => {
@@ -229,7 +286,7 @@ test('an edit keeps place and selection, and is refused on air', () => {
   actions.beginEditRtmpDestination(hall.id);
   actions.updateDestinationDraft({ name: 'Quay', streamKey: 'quay-key' });
   actions.updateRtmpDestination();
-  expect(state().destinations[0]).toEqual({ ...hall, name: 'Quay', streamKey: 'quay-key' });
+  expect(state().destinations[0]).toEqual({ ...hall, name: 'Quay', streamKey: 'quay-key', savedKeyId: '' });
   expect(state().editingDestinationId).toBeNull();
   expect(log.at(-1)).toBe('[rtmp] updated destination "Quay" (streamKey=••••••)');
 
@@ -403,7 +460,7 @@ describe('a saved destination', () => {
     { is: 'not there', before: [other], after: ['Library:', 'Town hall:hall-key'] },
     {
       is: 'there without its key',
-      before: [other, rtmpDestination({ streamKey: '', enabled: false })],
+      before: [other, rtmpDestination({ streamKey: '', savedKeyId: item.id, enabled: false })],
       after: ['Library:', 'Town hall:hall-key'],
     },
     {
@@ -431,7 +488,13 @@ describe('a saved destination', () => {
       } as unknown as VarNeloBridge['savedRtmp'],
       state: {
         destinations: [
-          rtmpDestination({ name: 'Instagram - Town hall', platform: 'instagram', streamKey: '', enabled: false }),
+          rtmpDestination({
+            name: 'Instagram - Town hall',
+            platform: 'instagram',
+            streamKey: '',
+            savedKeyId: item.id,
+            enabled: false,
+          }),
         ],
       },
     });
@@ -439,13 +502,6 @@ describe('a saved destination', () => {
       'Choose the account that it belongs to, then save it.',
     );
     expect(state().destinations).toMatchObject([{ enabled: false, streamKey: '' }]);
-  });
-
-  test('that has the name and server of another is told from it by its key', () => {
-    const first = rtmpDestination({ streamKey: 'hall-1111' });
-    expect(setupOfSaved([first], { ...item, keyHint: '••••1111' })).toBe(first);
-    expect(setupOfSaved([first], { ...item, keyHint: '••••2222' })).toBeUndefined();
-    expect(setupOfSaved([{ ...first, name: 'Choir - Town hall' }], item)).toBeUndefined();
   });
 
   test('whose key cannot be read opens with an empty key; a refused save is reported', async () => {

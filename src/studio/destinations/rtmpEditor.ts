@@ -91,6 +91,7 @@ export const createRtmpEditor = ({ store, notices, isOwner, addLog, now = Date.n
         platform,
         rtmpUrl: trimmed(draft.rtmpUrl),
         streamKey: trimmed(draft.streamKey),
+        savedKeyId: '',
         ...(account && { accountId: account.accountId, accountName: accountNameOf(account) }),
         enabled: true,
         status: 'Ready',

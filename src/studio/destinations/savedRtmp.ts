@@ -1,5 +1,5 @@
 import type { DestinationRecord } from '../../../bridge/broadcast/platforms';
-import type { SavedRtmpItem, SavedRtmpPlatform } from '../../../bridge/broadcast/savedRtmp';
+import type { SavedRtmpDestination, SavedRtmpItem, SavedRtmpPlatform } from '../../../bridge/broadcast/savedRtmp';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { trimmed } from '../../../bridge/reading';
 import type { Store } from '../../store';
@@ -12,23 +12,36 @@ import type { RtmpEditor } from './rtmpEditor';
 const NEEDS_ACCOUNT = 'Choose the account that it belongs to, then save it.';
 const UNREADABLE = 'This saved stream key could not be read on this computer.';
 
-/** Destinations on Instagram and TikTok have the platform in front of the operator's name. */
-const isNamed = ({ name, platform }: DestinationRecord, given: string) =>
-  name === given || (platform !== 'rtmp' && name === `${platformLabel(platform)} - ${given}`);
-
-/** Two channels of one platform share a server, and often a name, so only the key tells them apart. */
-const mayHaveKey = ({ streamKey }: DestinationRecord, keyHint: string) =>
-  !streamKey || !keyHint || streamKey.endsWith(keyHint.replaceAll('•', ''));
-
-/** Finds the destination that was made from a saved one. It may lack its key. */
+/** The destination that has its key from this saved entry. It may lack the key since the last launch. */
 export const setupOfSaved = (
   destinations: readonly DestinationRecord[],
-  { name, rtmpUrl, platform, keyHint }: Pick<SavedRtmpItem, 'name' | 'rtmpUrl' | 'platform' | 'keyHint'>,
-): DestinationRecord | undefined =>
-  destinations
-    .filter((one) => one.type === 'rtmp' && one.platform === platform && one.rtmpUrl === rtmpUrl)
-    .filter((one) => isNamed(one, name) && mayHaveKey(one, keyHint))
-    .sort((one, other) => Number(Boolean(other.streamKey)) - Number(Boolean(one.streamKey)))[0];
+  { id }: Pick<SavedRtmpItem, 'id'>,
+): DestinationRecord | undefined => destinations.find(({ savedKeyId }) => savedKeyId === id);
+
+const needsKey = ({ type, streamKey }: DestinationRecord) => type === 'rtmp' && !streamKey;
+const isOfEarlierVersion = (one: DestinationRecord) => needsKey(one) && one.savedKeyId === undefined;
+
+/** Destinations on Instagram and TikTok have the platform in front of the operator's name. */
+const isLike = ({ name, platform, rtmpUrl }: DestinationRecord, saved: SavedRtmpItem) =>
+  platform === saved.platform &&
+  rtmpUrl === saved.rtmpUrl &&
+  (name === saved.name || (platform !== 'rtmp' && name === `${platformLabel(platform)} - ${saved.name}`));
+
+/** Completes a list of an earlier version, in which only the name and the address tell which entry is whose. */
+const withSavedKeyIds = (
+  destinations: readonly DestinationRecord[],
+  items: readonly SavedRtmpItem[],
+): DestinationRecord[] => {
+  const left = items.filter((item) => !setupOfSaved(destinations, item));
+  // A server may have been added again with a new key. Both lists begin with the oldest, so compare them from the end.
+  const completed = destinations.toReversed().map((destination) => {
+    if (!isOfEarlierVersion(destination)) return destination;
+    const at = left.findLastIndex((item) => isLike(destination, item));
+    const [item] = at < 0 ? [] : left.splice(at, 1);
+    return { ...destination, savedKeyId: item?.id ?? '' };
+  });
+  return completed.reverse();
+};
 
 type Given = Pick<VarNeloBridge, 'savedRtmp'> & {
   store: Store<StudioState>;
@@ -49,59 +62,70 @@ export const createSavedRtmp = ({ store, notices, editor, toggleDestination, sav
   const find = (given: { rtmpUrl: string; streamKey: string }) =>
     getState().destinations.find((one) => one.type === 'rtmp' && isSameStream(one, given));
 
+  const noteSaved = (stream: { rtmpUrl: string; streamKey: string }, savedKeyId: string) => {
+    const id = find(stream)?.id;
+    store.update((state) => ({
+      ...state,
+      destinations: state.destinations.map((one) => (one.id === id ? { ...one, savedKeyId } : one)),
+    }));
+  };
+
+  /** Gives the reason if the destination was not added, else an empty text. */
+  const add = (item: SavedRtmpItem, { name, rtmpUrl, streamKey }: SavedRtmpDestination): string => {
+    const stream = { rtmpUrl, streamKey };
+    const known = find(stream);
+    if (known?.enabled) return `"${known.name}" is already in your DESTINATIONS.`;
+    if (known) {
+      toggleDestination(known.id);
+      return '';
+    }
+    // The destination may already be in the list, without its key since the last launch.
+    const waiting = setupOfSaved(getState().destinations, item);
+    if (!waiting) {
+      editor.updateDestinationDraft({ name, ...stream });
+      editor.addRtmpDestination();
+      return find(stream) ? '' : NEEDS_ACCOUNT;
+    }
+    if (!editor.beginEditRtmpDestination(waiting.id)) return '';
+    editor.updateDestinationDraft({ streamKey });
+    editor.updateRtmpDestination();
+    const completed = find(stream);
+    if (!completed) return NEEDS_ACCOUNT;
+    if (!completed.enabled) toggleDestination(completed.id);
+    return '';
+  };
+
   return {
     /** Gives the reason if the destination was not added, else an empty text. */
     addSavedRtmpDestination: async (item: SavedRtmpItem): Promise<string> => {
       const revealed = await reveal(item.id);
       if (!revealed) return `${UNREADABLE} Edit it and save it again.`;
-      const { name, rtmpUrl, streamKey } = revealed;
-      const known = find(revealed);
-      if (known?.enabled) return `"${known.name}" is already in your DESTINATIONS.`;
-      if (known) {
-        toggleDestination(known.id);
-        return '';
-      }
-      // The destination may already be in the list, without its key since the last launch.
-      const waiting = setupOfSaved(getState().destinations, item);
-      if (waiting && !waiting.streamKey) {
-        if (!editor.beginEditRtmpDestination(waiting.id)) return '';
-        editor.updateDestinationDraft({ streamKey });
-        editor.updateRtmpDestination();
-        const known = find(revealed);
-        if (!known) return NEEDS_ACCOUNT;
-        if (!known.enabled) toggleDestination(known.id);
-        return '';
-      }
-      editor.updateDestinationDraft({ name, rtmpUrl, streamKey });
-      editor.addRtmpDestination();
-      return find(revealed) ? '' : NEEDS_ACCOUNT;
+      const reason = add(item, revealed);
+      noteSaved(revealed, item.id);
+      return reason;
     },
 
     /** Reads the keys of the selected servers, as far as they are saved on this computer. */
     findKeys: async (): Promise<void> => {
-      const needsKey = (one: DestinationRecord) => one.type === 'rtmp' && !one.streamKey;
-      const servers = getState().destinations.filter(needsKey);
-      if (!servers.some(isSelected)) return;
-      const { items = [] } = (await savedRtmp?.list?.().catch(() => undefined)) ?? {};
-      const left = [...items];
-      // A server may have been added again with a new key. Both lists begin with the oldest, so compare them from the end.
-      const found = servers.toReversed().map((destination) => {
-        const at = left.findLastIndex((item) => setupOfSaved([destination], item));
-        return { destination, item: at < 0 ? undefined : left.splice(at, 1)[0] };
-      });
+      if (getState().destinations.some(isOfEarlierVersion)) {
+        const answer = await savedRtmp?.list?.().catch(() => undefined);
+        if (answer?.ok)
+          store.update((state) => ({ ...state, destinations: withSavedKeyIds(state.destinations, answer.items) }));
+      }
       const missing: string[] = [];
-      for (const { destination, item } of found.toReversed()) {
-        if (!isSelected(destination)) continue;
-        const streamKey = item && (await reveal(item.id))?.streamKey;
+      for (const { id, name, savedKeyId } of getState().destinations.filter(
+        (one) => needsKey(one) && isSelected(one),
+      )) {
+        const streamKey = savedKeyId && (await reveal(savedKeyId))?.streamKey;
         if (!streamKey) {
-          missing.push(destination.name);
+          missing.push(name);
           continue;
         }
         // In the meantime, the operator may have entered the key or removed the server.
         store.update((state) => ({
           ...state,
           destinations: state.destinations.map((one) =>
-            one.id === destination.id && needsKey(one) && isSelected(one) ? { ...one, streamKey, enabled: true } : one,
+            one.id === id && needsKey(one) && isSelected(one) ? { ...one, streamKey, enabled: true } : one,
           ),
         }));
       }
@@ -133,7 +157,10 @@ export const createSavedRtmp = ({ store, notices, editor, toggleDestination, sav
       const rtmpUrl = trimmed(draft.rtmpUrl);
       const streamKey = trimmed(draft.streamKey);
       const answer = await savedRtmp?.save?.({ name, rtmpUrl, streamKey, platform }, id).catch(() => undefined);
-      if (answer?.ok) return;
+      if (answer?.ok) {
+        noteSaved({ rtmpUrl, streamKey }, answer.item.id);
+        return;
+      }
       const reason = answer?.message ?? 'Please try again.';
       notices.showNoticeModal({
         title: 'Stream key not saved',

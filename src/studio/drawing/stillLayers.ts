@@ -76,6 +76,8 @@ export const drawStillLayer = (
     case 'text':
       return drawText(context, layer, stage);
     case 'overlay':
+      // Only the editor shows an empty box, so that it can be placed.
+      if (layer.overlayKey === 'chatBox' && chat.length === 0) return false;
       drawOverlay(context, layer, stage, chat);
       return true;
     case 'guest-tile':

@@ -9,4 +9,4 @@ export { useIsPlaying } from './controls/MediaTransportBar';
 export { createMedia, type Media, useMedia } from './createMedia';
 export { MediaLibraryDialog } from './dialogs/MediaLibraryDialog';
 export { type MediaDraft, MediaSourceDialog } from './dialogs/MediaSourceDialog';
-export { formatMediaClock, mediaPlaybackRange } from './transport/playback';
+export { formatMediaClock, isLooping, mediaPlaybackRange } from './transport/playback';

@@ -31,6 +31,6 @@ export const News = () => {
   const { shown, announcement } = useStore(useNews().store, (state) => state);
   useQuietStart(shown?.isAsked === false);
   if (shown?.name === 'update') return <UpdateDialog />;
-  if (shown?.name === 'notes') return <WhatsNewDialog isAsked={shown.isAsked} />;
+  if (shown?.name === 'notes') return <WhatsNewDialog />;
   return shown && announcement ? <AnnouncementDialog announcement={announcement} /> : null;
 };

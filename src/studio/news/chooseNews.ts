@@ -7,15 +7,15 @@ type Moment = {
   /** The most important first. */
   waiting: readonly NewsName[];
   isAtWork: boolean;
-  /** A dialog, a menu or the start-up cover is in front. */
-  isDialogOpen: boolean;
+  /** The operator has just pressed something, or a dialog, a menu or the start-up cover is in front. */
+  isBusy: boolean;
   isTyping: boolean;
 };
 
 /** Shows one piece of news at a time, and opens none during a show or while the operator types. */
-export const chooseNews = ({ shown, waiting, isAtWork, isDialogOpen, isTyping }: Moment): ShownNews | undefined => {
+export const chooseNews = ({ shown, waiting, isAtWork, isBusy, isTyping }: Moment): ShownNews | undefined => {
   if (isAtWork) return shown?.isAsked && shown.name === 'notes' ? shown : undefined;
   if (shown) return shown;
   const [name] = waiting;
-  return name && !isDialogOpen && !isTyping ? { name, isAsked: false } : undefined;
+  return name && !isBusy && !isTyping ? { name, isAsked: false } : undefined;
 };

@@ -10,8 +10,8 @@ import { hasUnseenReleaseNotes, writeWhatsNewVersion } from './whatsNew/seenNote
 const LOOKS_EVERY_MS = 1000;
 /** The notes wait this long for the check for updates: an update replaces the version that they describe. */
 const WAITS_FOR_UPDATES_MS = 8000;
-/** After a dialog closes, the operator is often about to press something else. */
-const QUIET_AFTER_DIALOG_MS = 4000;
+/** After a press, or when a dialog closes, the operator is often about to press something else. */
+const QUIET_MS = 4000;
 const ANNOUNCES_AFTER_MS = 5 * 60_000;
 
 /** `.cover` lies over a Studio that is still starting. */
@@ -40,7 +40,7 @@ export const createNews = ({ store: studio, bridge, token, storage, page }: Give
   let areNotesWaiting = true;
   let isMessageAsked = !messages?.next;
   let reportedId = '';
-  let dialogSeenAt = Number.NEGATIVE_INFINITY;
+  let busyAt = Number.NEGATIVE_INFINITY;
 
   const waitingNews = (): NewsName[] => {
     if (studio.getState().startupPhase !== 'ready') return [];
@@ -67,18 +67,21 @@ export const createNews = ({ store: studio, bridge, token, storage, page }: Give
     void messages?.shown?.({ token: token(), id }).catch(() => {});
   };
 
+  const noteBusy = () => {
+    busyAt = performance.now();
+  };
   const look = () => {
     const { shown, announcement } = store.getState();
     const waiting = waitingNews();
-    const isBusy = isAtWork(studio.getState());
-    if (!shown && (isBusy || waiting.length === 0)) return;
+    const isWorking = isAtWork(studio.getState());
+    if (!shown && (isWorking || waiting.length === 0)) return;
     const { document } = page;
-    if (document.querySelector(IN_FRONT) !== null) dialogSeenAt = performance.now();
+    if (document.querySelector(IN_FRONT) !== null) noteBusy();
     const next = chooseNews({
       shown,
       waiting,
-      isAtWork: isBusy,
-      isDialogOpen: performance.now() - dialogSeenAt < QUIET_AFTER_DIALOG_MS,
+      isAtWork: isWorking,
+      isBusy: performance.now() - busyAt < QUIET_MS,
       // Without the focus, the operator may be typing in another window.
       isTyping: !document.hasFocus() || document.activeElement?.matches(TYPED_IN) === true,
     });
@@ -109,6 +112,9 @@ export const createNews = ({ store: studio, bridge, token, storage, page }: Give
       close();
     };
 
+  const listening = new AbortController();
+  for (const press of ['pointerdown', 'keydown'])
+    page.addEventListener(press, noteBusy, { capture: true, signal: listening.signal });
   const clock = page.setInterval(look, LOOKS_EVERY_MS);
   // Closes the news at once when a show begins.
   const stopWatching = watch(studio, isAtWork, look);
@@ -126,10 +132,8 @@ export const createNews = ({ store: studio, bridge, token, storage, page }: Give
       closeNews: close,
       dismissUpdate: andClose(updates.actions.dismissUpdate),
       deferUpdate: andClose(updates.actions.deferUpdate),
-      /** `isForGood`: hide the notes until the next version. */
-      closeWhatsNew: andClose((isForGood: boolean) => {
-        if (isForGood) writeWhatsNewVersion(storage);
-      }),
+      /** The notes of this version do not open by themselves again. */
+      markNotesRead: andClose(() => writeWhatsNewVersion(storage)),
       followAnnouncement: andClose(({ id, buttonUrl }: Announcement) => {
         void messages?.clicked?.({ token: token(), id }).catch(() => {});
         const openExternal = bridge.webOverlay?.openExternal;
@@ -138,6 +142,7 @@ export const createNews = ({ store: studio, bridge, token, storage, page }: Give
       }),
     },
     dispose: () => {
+      listening.abort();
       page.clearInterval(clock);
       stopWatching();
       updates.dispose();

@@ -8,7 +8,7 @@ import { evaluateVersionCompatibility, isVersionOlder, type Verdict } from './up
 import { describeReload, describeUpdate } from './update/describeUpdate';
 import { filterReleaseForCapabilities, releaseNotes } from './whatsNew/releaseNotes';
 
-const STILL = { shown: undefined, waiting: [], isAtWork: false, isDialogOpen: false, isTyping: false };
+const STILL = { shown: undefined, waiting: [], isAtWork: false, isBusy: false, isTyping: false };
 const notes = { name: 'notes', isAsked: false } as const;
 const askedNotes = { name: 'notes', isAsked: true } as const;
 
@@ -16,9 +16,9 @@ test.each([
   { name: 'nothing waits', moment: {}, shown: undefined },
   { name: 'two wait', moment: { waiting: ['update', 'notes'] }, shown: { name: 'update', isAsked: false } },
   { name: 'on air', moment: { waiting: ['update'], isAtWork: true }, shown: undefined },
-  { name: 'a dialog is open', moment: { waiting: ['notes'], isDialogOpen: true }, shown: undefined },
+  { name: 'a dialog is open or was just closed', moment: { waiting: ['notes'], isBusy: true }, shown: undefined },
   { name: 'somebody types', moment: { waiting: ['notes'], isTyping: true }, shown: undefined },
-  { name: 'it is shown already', moment: { shown: notes, waiting: ['update'], isDialogOpen: true }, shown: notes },
+  { name: 'it is shown already', moment: { shown: notes, waiting: ['update'], isBusy: true }, shown: notes },
   { name: 'a show begins under it', moment: { shown: notes, isAtWork: true }, shown: undefined },
   { name: 'the operator reads on air', moment: { shown: askedNotes, isAtWork: true }, shown: askedNotes },
 ] as const)('news while $name: $shown', ({ moment, shown }) => {
@@ -65,6 +65,7 @@ describe('a Studio that has just started', () => {
         return { matches: () => page.isTyping };
       },
     };
+    const presses = new EventTarget();
     const state = { startupPhase: 'ready', isVero: false, veroFailure: null, contributorSession: { phase: 'idle' } };
     const studio = createStore(state as unknown as StudioState);
     const asked: string[] = [];
@@ -92,13 +93,13 @@ describe('a Studio that has just started', () => {
       },
       token: () => 'token',
       storage,
-      page: { document, setInterval, clearInterval } as unknown as Window,
+      page: Object.assign(presses, { document, setInterval, clearInterval }) as unknown as Window,
     });
     const shown = async (afterMs = 1000) => {
       await vi.advanceTimersByTimeAsync(afterMs);
       return news.store.getState().shown?.name;
     };
-    return { ...news, page, studio, asked, shown, tell: (state: UpdateState) => tell(state) };
+    return { ...news, page, presses, studio, asked, shown, tell: (state: UpdateState) => tell(state) };
   };
   beforeEach(() => {
     vi.useFakeTimers();
@@ -107,17 +108,17 @@ describe('a Studio that has just started', () => {
     vi.useRealTimers();
   });
 
-  test('shows the notes if there is no update, until the operator hides them', async () => {
+  test('shows the notes if there is no update, until the operator has read them', async () => {
     const storage = memory();
     const first = launch({ storage });
     expect(await first.shown(7000)).toBeUndefined();
     expect(await first.shown(2000)).toBe('notes');
-    first.actions.closeWhatsNew(false);
+    first.actions.closeNews();
     expect(await first.shown(60_000)).toBeUndefined();
 
     const second = launch({ storage, update: { ...IDLE, phase: 'none' } });
     expect(await second.shown()).toBe('notes');
-    second.actions.closeWhatsNew(true);
+    second.actions.markNotesRead();
     expect(await launch({ storage }).shown(20_000)).toBeUndefined();
   });
 
@@ -135,11 +136,15 @@ describe('a Studio that has just started', () => {
     expect(await shown(60_000)).toBeUndefined();
   });
 
-  test('waits a few seconds after a dialog has closed', async () => {
-    const { page, shown } = launch({ update: { ...IDLE, phase: 'none' } });
+  test.each(['a dialog has closed', 'a press'])('waits a few seconds after %s', async (event) => {
+    const { page, presses, shown } = launch({ update: { ...IDLE, phase: 'none' } });
     page.isDialogOpen = true;
     await shown(20_000);
     page.isDialogOpen = false;
+    if (event === 'a press') {
+      await shown(3000);
+      presses.dispatchEvent(new Event('pointerdown'));
+    }
     expect(await shown(2000)).toBeUndefined();
     expect(await shown(3000)).toBe('notes');
   });
@@ -160,7 +165,7 @@ describe('a Studio that has just started', () => {
     const update: UpdateState = { ...IDLE, phase: 'none', compatibility: policy };
     const { shown, actions, studio } = launch({ update });
     expect(await shown()).toBe('notes');
-    actions.closeWhatsNew(false);
+    actions.closeNews();
     expect(await shown()).toBeUndefined();
     patch(studio, { isVero: true });
     expect(await shown(2 * 60 * 60_000)).toBeUndefined();
@@ -174,7 +179,7 @@ describe('a Studio that has just started', () => {
   test('asks for a message once, after five minutes and not during a show, and reports that it was seen', async () => {
     const { page, studio, asked, shown, actions } = launch({ announcement: true, update: { ...IDLE, phase: 'none' } });
     await shown();
-    actions.closeWhatsNew(true);
+    actions.markNotesRead();
     patch(studio, { isVero: true });
     await shown(10 * 60_000);
     expect(asked).toEqual([]);

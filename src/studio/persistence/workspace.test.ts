@@ -63,6 +63,11 @@ test('a new account starts with one scene', () => {
   expect([state.activeScene, unreadable, state.deviceSetupOpen]).toEqual(['scene-main', {}, false]);
 });
 
+test('what TAKE is for stays learned, but for what it takes away', () => {
+  const { takesLearned } = afterRestart(production({ takesLearned: { sources: 2, guests: 1, removals: 2 } }));
+  expect(takesLearned).toEqual({ sources: 2, guests: 1, removals: 0 });
+});
+
 test('the production comes back with its scenes, its layers and their order', () => {
   const title = {
     id: 't',

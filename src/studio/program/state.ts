@@ -42,7 +42,7 @@ export type ChatItem = Record<string, unknown> & {
 
 /**
  * How many TAKEs by their own key have brought something new to Vero during a show. `removals` are those that took
- * something away or corrected a text.
+ * something away or corrected a text, since the Studio opened.
  */
 export type TakesLearned = { sources: number; guests: number; removals: number };
 
@@ -82,6 +82,7 @@ export const programPart: StatePart<ProgramState> = {
     studioScreenMode: studioScreenMode === 'single' ? 'single' : 'studio',
     veroSyncTransition: veroSyncTransition === 'cut' ? 'cut' : 'fade',
     fadeSeconds: clampFadeMs(Number(fadeSeconds) * 1000) / 1000,
-    takesLearned: { ...NONE_LEARNED, ...membersLike(NONE_LEARNED, takesLearned) },
+    // Today another operator may hide something on Preview and believe that viewers no longer see it.
+    takesLearned: { ...NONE_LEARNED, ...membersLike(NONE_LEARNED, takesLearned), removals: 0 },
   }),
 };

@@ -19,6 +19,7 @@ import {
   LITTLE_ROOM,
   littleRoomNotice,
   NOT_STARTED,
+  POSTPONED,
 } from './texts';
 
 export type RecordingHost = Required<NonNullable<VarNeloBridge['recording']>>;
@@ -253,7 +254,9 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
       const ends = await host.finishInterrupted();
       for (const end of ends) addLog(endLine(end));
       const notice = interruptedNotice(ends);
-      if (notice) notices.showNoticeModal(notice);
+      if (!notice) return;
+      notices.closeNoticeModal(POSTPONED);
+      notices.showNoticeModal(notice);
     },
     actions: {
       startLocalRecording: () => beginIndependentRecording(),

@@ -43,6 +43,9 @@ export const endLine = (end: RecordingEnd): string =>
     ? `[record] saved to ${end.filePath} (${sizeText(end.bytes)})`
     : `[record] finalize failed: ${end.message || 'unknown error'}`;
 
+/** Closed when the file is finished, or tried again. */
+export const POSTPONED = 'Recording not finished yet';
+
 const noticeOfOne = (end: RecordingEnd): StudioNotice => {
   if (end.ok)
     return {
@@ -53,7 +56,7 @@ const noticeOfOne = (end: RecordingEnd): StudioNotice => {
       isDone: true,
     };
   const failure = {
-    title: end.isPostponed ? 'Recording not finished yet' : 'Recording could not be saved',
+    title: end.isPostponed ? POSTPONED : 'Recording could not be saved',
     text: end.message || 'Studio could not finalize the recording.',
   };
   return end.recoverablePath

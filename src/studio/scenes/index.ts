@@ -24,7 +24,6 @@ export {
   withLayerUpon,
   withoutLayer,
 } from './layerLists';
-export * from './layerOrder';
 export { renamed } from './renamed';
 export { reopenedCanvas, restoreAspectLayouts, restoreScenes } from './saved/restoreCanvas';
 export { serializeCanvas } from './saved/savedSources';

@@ -1,8 +1,30 @@
 import type { Store } from '../../store';
-import { clampWebBox, designFrameFor, type OverlayKey, type SourceBox } from '../composition';
+import {
+  type Composition,
+  clampWebBox,
+  designFrameFor,
+  isSameBox,
+  type OverlayKey,
+  type SourceBox,
+} from '../composition';
 import type { StudioState } from '../runtime';
 import type { CanvasPreviews, LayerPreview, SourceKind } from './canvasPreviews';
+import { changeEveryScene } from './everyCanvas';
 import { changeLayer, type LayerIn, type LayerList, patchRecord } from './layerLists';
+
+const withOverlayAt = <Canvas extends Composition>(canvas: Canvas, key: OverlayKey, box: SourceBox): Canvas => ({
+  ...canvas,
+  overlayBoxes: { ...canvas.overlayBoxes, [key]: box },
+});
+
+/** The chat is in every scene. It also moves in those in which it still stands where it stood in this one. */
+const withChatAt = (state: StudioState, box: SourceBox): StudioState => {
+  const before = state.overlayBoxes.chatBox;
+  const isThere = ({ orientation, overlayBoxes: { chatBox } }: Composition): boolean =>
+    orientation === state.orientation &&
+    (chatBox === before || Boolean(chatBox && before && isSameBox(chatBox, before)));
+  return changeEveryScene(state, (canvas) => (isThere(canvas) ? withOverlayAt(canvas, 'chatBox', box) : canvas));
+};
 
 type Given = { store: Store<StudioState>; previews: CanvasPreviews };
 
@@ -35,7 +57,7 @@ export const createLayerBoxes = ({ store, previews }: Given) => {
     updateImageLayer: update('image', 'imageLayers'),
     previewImageLayer: preview('image'),
     updateOverlayBox: (key: OverlayKey, box: SourceBox) => {
-      store.update((state) => ({ ...state, overlayBoxes: { ...state.overlayBoxes, [key]: box } }));
+      store.update((state) => (key === 'chatBox' ? withChatAt(state, box) : withOverlayAt(state, key, box)));
       previews.end(`overlay:${key}`);
     },
     previewOverlayBox: preview('overlay') as (key: OverlayKey, box: LayerPreview) => void,

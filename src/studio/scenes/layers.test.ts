@@ -1,28 +1,9 @@
 import { expect, test } from 'vitest';
+import { patch } from '../../store';
 import { orderedLayerIds } from '../composition';
 import { canvasWith } from './canvas.fixture';
 import { withPreviews } from './canvasPreviews';
-import { isLayerAtEdge, moveLayerBefore, moveLayerToEdge } from './layerOrder';
 import { toggledFill } from './screenShares';
-
-test.each([
-  { how: 'before, downwards', moved: moveLayerBefore(['a', 'b', 'c'], 'a', 'c'), expected: 'bca' },
-  { how: 'before, upwards', moved: moveLayerBefore(['a', 'b', 'c'], 'c', 'a'), expected: 'cab' },
-  { how: 'before an unknown one', moved: moveLayerBefore(['a', 'b', 'c'], 'a', 'x'), expected: 'abc' },
-  {
-    how: 'to the front of a list that is stored from the back',
-    moved: moveLayerToEdge(['a', 'b', 'c'], 'c', 'front'),
-    expected: 'bac',
-  },
-  { how: 'to its back', moved: moveLayerToEdge(['a', 'b', 'c'], 'a', 'back'), expected: 'acb' },
-])('a layer moves $how', ({ moved, expected }) => {
-  expect(moved.join('')).toBe(expected);
-});
-
-test('an empty list has no layer at its edge', () => {
-  expect(isLayerAtEdge([], 'a', 'front') || isLayerAtEdge([], 'a', 'back')).toBe(false);
-  expect(isLayerAtEdge(['a', 'b'], 'b', 'back')).toBe(true);
-});
 
 test('the first camera fills the frame behind everything else; the next ones are in front, with free names', () => {
   const { store, actions } = canvasWith();
@@ -149,4 +130,24 @@ test('a full drawing loses its oldest strokes, and the operator is told once bef
   expect([told.length, store.getState().drawingStrokes[0]?.id]).toEqual([1, '1']);
   draw(401);
   expect([told.length, store.getState().drawingStrokes[0]?.id]).toEqual([1, '2']);
+});
+
+test('the chat box moves in every scene in which it still has its old place', () => {
+  const { store, actions } = canvasWith();
+  for (const name of ['Talk', 'Questions', 'Break']) actions.createScene(name);
+  const [talk = '', questions = '', pause = ''] = store.getState().scenes.map(({ id }) => id);
+  const above = { x: 10, y: 10, w: 300, h: 90 };
+  const below = { ...above, y: 400 };
+  const moveIn = (scene: string, box: typeof above) => {
+    actions.setActiveScene(scene);
+    actions.updateOverlayBox('chatBox', box);
+  };
+  moveIn(talk, above);
+  patch(store, { overlayBoxes: { ...store.getState().overlayBoxes, chatBox: below } });
+  moveIn(questions, { ...above, x: 50 });
+  const places = [talk, questions, pause].map((scene) => {
+    actions.setActiveScene(scene);
+    return store.getState().overlayBoxes.chatBox;
+  });
+  expect(places).toEqual([below, { ...above, x: 50 }, { ...above, x: 50 }]);
 });

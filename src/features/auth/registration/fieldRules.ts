@@ -4,8 +4,6 @@ import { isValidPhoneNumber, normalizePhone } from './phoneNumber';
 /** `message` is empty if the field is valid. */
 export type FieldCheck = { invalid: boolean; message: string };
 
-export const PASSWORD_MIN_LENGTH = 8;
-export const PASSWORD_MAX_LENGTH = 16;
 const FULL_NAME_MIN_LENGTH = 2;
 const NICKNAME_MIN_LENGTH = 3;
 const NAME_MAX_LENGTH = 50;
@@ -69,14 +67,14 @@ export const validateNicknameField = (value: string): FieldCheck => {
   );
 };
 
-export const validatePasswordField = (password: string): FieldCheck =>
-  firstBroken(
-    ...lengthRules('Password', password, PASSWORD_MIN_LENGTH, PASSWORD_MAX_LENGTH),
-    [!/[a-z]/.test(password), 'Password requires at least one lowercase character'],
-    [!/[A-Z]/.test(password), 'Password requires at least one uppercase character'],
-    [!/[0-9]/.test(password), 'Password requires at least one digit'],
-    [!/[!@#$%^&*()_+.,;:-]/.test(password), 'Password requires at least one special character'],
-  );
+/** All rules at once, so that nobody is refused a second time for another one. */
+export const PASSWORD_RULES = '8–16 characters: a–z, A–Z, 0–9 and one of !@#$%^&*()_+.,;:-';
+
+export const validatePasswordField = (password: string): FieldCheck => {
+  const isLongEnough = password.length >= 8 && password.length <= 16;
+  const isMixed = [/[a-z]/, /[A-Z]/, /[0-9]/, /[!@#$%^&*()_+.,;:-]/].every((needed) => needed.test(password));
+  return firstBroken([password === '', 'Password is required'], [!isLongEnough || !isMixed, PASSWORD_RULES]);
+};
 
 export const validateEmailField = (value: string): FieldCheck => {
   const email = value.trim();

@@ -4,7 +4,7 @@ import { FormActions } from '../form/FormActions';
 import { LegalConsent } from '../form/LegalConsent';
 import { PhoneRegistrationField } from '../form/PhoneRegistrationField';
 import { maximumBirthdayIso } from '../registration/birthday';
-import { REGISTRATION_CATEGORIES } from '../registration/fieldRules';
+import { PASSWORD_RULES, REGISTRATION_CATEGORIES } from '../registration/fieldRules';
 import type { RegistrationField } from '../registration/registrationForm';
 import type { RegistrationFormState } from '../registration/useRegistrationForm';
 import { EntryForm, EntryTitle } from './SignInFrame';
@@ -98,7 +98,7 @@ export const RegistrationSteps = ({
           <TextField
             label="Password"
             type="password"
-            placeholder="8–16 characters"
+            hint={PASSWORD_RULES}
             autoComplete="new-password"
             {...text('password')}
           />

@@ -120,11 +120,17 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
       const shownName = destinationName || name || platform || id || externalId || 'a destination';
       const message = withoutStreamKeys(fieldOf(payload, 'message'), store.getState().destinations);
       addLog(`[stream] destination issue (${type || 'unknown'}) for ${shownName}${message && `: ${message}`}`);
-      if (type === 'destination_slow')
+      if (type === 'destination_slow') {
+        // The whole picture goes to each destination.
+        const relief =
+          store.getState().veroDestinationIds.length > 1
+            ? 'deselect a destination and press “Apply live changes”'
+            : 'choose a lower resolution for the next broadcast';
         notices.showNoticeModal({
           title: `Your connection is too slow for ${shownName}`,
-          text: 'Viewers there miss some of the picture. Stop other uploads, or choose a lower resolution for the next broadcast.',
+          text: `Viewers there miss some of the picture. Stop other uploads, or ${relief}.`,
         });
+      }
       const status = issueTypeToStatus(type);
       const matching = store.getState().destinations.filter((one) => destinationMatchesRef(one, reference));
       if (status)

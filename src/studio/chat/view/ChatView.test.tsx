@@ -4,6 +4,7 @@ import type { DestinationRecord } from '../../../../bridge/broadcast/platforms';
 import { createStore, patch } from '../../../store';
 import { createRuntime, StudioRuntimeProvider, type StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
+import { readChatItems } from '../chatItem';
 import { createChat, useChat } from '../createChat';
 import { ChatView } from './ChatView';
 
@@ -33,15 +34,13 @@ const openChat = (fields: Partial<StudioState>) => {
     canvas: { changeHistory: () => {} },
   });
   runtime.open(useChat, chat);
-  const placeholder = () => {
-    const page = renderToStaticMarkup(
+  const markup = () =>
+    renderToStaticMarkup(
       <StudioRuntimeProvider runtime={runtime}>
         <ChatView />
       </StudioRuntimeProvider>,
     );
-    return /placeholder="([^"]*)"/.exec(page)?.[1];
-  };
-  return { store, chat, production, placeholder };
+  return { store, chat, production, markup, placeholder: () => /placeholder="([^"]*)"/.exec(markup())?.[1] };
 };
 
 test('when the last guest loses their line, what the host writes next still goes to the guests alone', () => {
@@ -60,7 +59,18 @@ test('when the last guest loses their line, what the host writes next still goes
   expect(placeholder()).toBe('Send to everyone watching…');
 });
 
-test('the field does not promise to reach the viewers of a plain server', () => {
+test('an insult without a name can only be hidden: to block its sender would hide everybody without a name', () => {
+  const chatData = readChatItems(
+    [{ value: 'Idiots' }, { value: 'When do you start?' }, { value: 'Hi', name: 'Ana' }],
+    0,
+  );
+  const { markup } = openChat({ chatData });
+  const keys = [...markup().matchAll(/<button[^>]*aria-label="(Hide|Block) (\w+) locally"[^>]*>/g)];
+  const usable = keys.filter(([button]) => !button.includes('disabled=""')).map(([, does, who]) => `${does} ${who}`);
+  expect(usable.sort()).toEqual(['Block Ana', 'Hide Ana', 'Hide Viewer', 'Hide Viewer']);
+});
+
+test('the field does not promise to reach the viewers of a plain server, unless somebody has written here', () => {
   const hall: DestinationRecord = {
     id: 'hall',
     type: 'rtmp',
@@ -70,8 +80,14 @@ test('the field does not promise to reach the viewers of a plain server', () => 
     status: 'Ready',
   };
   const channel: DestinationRecord = { ...hall, id: 'channel', type: 'platform', platform: 'youtube' };
-  const { store, placeholder } = openChat({ destinations: [hall] });
+  const { store, chat, placeholder } = openChat({ destinations: [hall] });
   expect(placeholder()).toBe('Write on the platform’s own page');
   patch(store, { destinations: [hall, channel] });
+  expect(placeholder()).toBe('Send to everyone watching…');
+  patch(store, { destinations: [hall] });
+  vi.useFakeTimers();
+  chat.receive({ chatData: [{ value: 'Hello from the watch page' }] });
+  vi.runAllTimers();
+  vi.useRealTimers();
   expect(placeholder()).toBe('Send to everyone watching…');
 });

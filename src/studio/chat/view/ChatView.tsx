@@ -17,10 +17,14 @@ const statusOf = (isVero: boolean, isConnected: boolean): string => {
   return isConnected ? 'Vero chat connected' : 'Connecting chat';
 };
 
-/** A server only takes a stream: no messages come back, and none get there. */
-const hasOnlyServers = ({ destinations }: StudioState): boolean => {
+/**
+ * A server only takes a stream: no messages come back, and none get there. The service's watch page has its own chat, so
+ * whoever has written there reads the answer.
+ */
+const hasNoReaders = ({ destinations, sessionAnalytics }: StudioState): boolean => {
   const chosen = destinations.filter(({ enabled }) => enabled);
-  return chosen.length > 0 && chosen.every(({ type }) => type === 'rtmp');
+  const hasOnlyServers = chosen.length > 0 && chosen.every(({ type }) => type === 'rtmp');
+  return hasOnlyServers && sessionAnalytics.chatMessagesTotal === 0;
 };
 
 const isOnAirElsewhere = ({ remoteProduction }: StudioState): boolean =>
@@ -37,7 +41,7 @@ const VeroRoom = ({ draft }: { draft: Draft }) => {
     },
     [address],
   );
-  const isUnheard = useStudio(hasOnlyServers);
+  const isUnheard = useStudio(hasNoReaders);
   const isVero = useStudio((state) => state.isVero);
   const isRunning = useStudio(isBroadcasting);
   const isConnected = useStudio((state) => state.chatSocketStatus === 'connected');

@@ -2,6 +2,7 @@ import { Ban, EyeOff, Reply } from 'lucide-react';
 import type { MouseEvent } from 'react';
 import { IconButton } from '../../../ui';
 import type { ChatItem } from '../../program';
+import { UNNAMED } from '../chatItem';
 import { useChat } from '../createChat';
 
 export type MessageKeysProps = {
@@ -42,8 +43,12 @@ export const MessageKeys = ({ message, isGone, canReply, onReply }: MessageKeysP
         icon={Ban}
         label={`Block ${name} locally`}
         tabIndex={-1}
-        data-tip="Hides this sender here until you close Studio. Viewers still see them on the platform."
-        disabled={isCommentByStreamer}
+        data-tip={
+          name === UNNAMED
+            ? 'Nobody knows who wrote this. Hide the message instead.'
+            : 'Hides this sender here until you close Studio. Viewers still see them on the platform.'
+        }
+        disabled={isCommentByStreamer || name === UNNAMED}
         onClick={(press) => hide(press, () => actions.blockSender(name))}
       />
     </span>

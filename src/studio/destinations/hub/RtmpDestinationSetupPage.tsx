@@ -8,7 +8,6 @@ import { useDestinations } from '../createDestinations';
 import { PlatformHelp } from '../platforms/PlatformHelp';
 import { hasDuplicateStream, type RtmpDraft, validateRtmpDestination } from '../records/rtmp';
 import { isSelected } from '../records/selection';
-import { setupOfSaved } from '../savedRtmp';
 import { ConnectionTest, type Probe } from './ConnectionTest';
 import { FeaturePage } from './FeaturePage';
 import { PlatformConnectionStatus } from './PlatformConnectionStatus';
@@ -84,7 +83,7 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
   const saved = useSavedRtmp(platform);
   const edited = destinations.find(({ id }) => id === editingId);
   // However the form was opened, a corrected key also replaces the saved one, or the next launch would use that again.
-  const savedCopy = saved.items.find((item) => edited && setupOfSaved(destinations, item) === edited);
+  const savedCopy = saved.items.find(({ id }) => id === edited?.savedKeyId);
   const [pressedSavedId, setPressedSavedId] = useState('');
   const editedSavedId = pressedSavedId || (savedCopy?.id ?? '');
   const [keepsKey, setKeepsKey] = useState<boolean>();

@@ -77,7 +77,7 @@ test('an edit keeps the fields that it leaves out', () => {
   const instagram = rtmpDestination({ accountId: 'i1', accountName: 'Mara' });
   const edit = { name: ' ', rtmpUrl: ' rtmp://b.example/live ', streamKey: ' new ' };
   const [edited] = applyRtmpDestinationEdit([instagram], instagram.id, edit);
-  expect(edited).toEqual({ ...instagram, rtmpUrl: 'rtmp://b.example/live', streamKey: 'new' });
+  expect(edited).toEqual({ ...instagram, rtmpUrl: 'rtmp://b.example/live', streamKey: 'new', savedKeyId: '' });
   const [cleared] = applyRtmpDestinationEdit([instagram], instagram.id, { ...edit, accountId: '' });
   expect(cleared).not.toHaveProperty('accountId');
 });

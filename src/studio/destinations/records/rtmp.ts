@@ -83,6 +83,7 @@ export const applyRtmpDestinationEdit = (
       name: trimmed(draft.name) || destination.name,
       rtmpUrl: trimmed(draft.rtmpUrl),
       streamKey: trimmed(draft.streamKey),
+      savedKeyId: isSameStream(destination, draft) ? destination.savedKeyId : '',
     };
     for (const field of ['accountId', 'accountName'] as const) {
       if (draft[field]) edited[field] = draft[field];

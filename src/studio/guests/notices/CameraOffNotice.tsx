@@ -16,7 +16,7 @@ export const CameraOffNotice = () => {
     <PassingNotice
       key={relay.id}
       icon={VideoOff}
-      title="Camera stayed off"
+      title="Camera is off"
       text={
         <>
           <bdi>{guestNameOf(relay) || 'A guest'}</bdi> is on air with their camera off. Their audio is unaffected.

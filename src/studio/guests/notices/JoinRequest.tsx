@@ -18,10 +18,19 @@ const useEffectOfApproval = (relayId: string): string => {
   return 'Viewers see and hear them once you show them.';
 };
 
+/** The name of the scene into which a newcomer comes, if there are others in which they will be missing. */
+const useSceneOfApproval = (relayId: string): string | undefined =>
+  useStudio(({ system, scenes, activeScene, hiddenGuests }) =>
+    system === 'studio' && scenes.length > 1 && !hiddenGuests[relayId]
+      ? scenes.find(({ id }) => id === activeScene)?.name
+      : undefined,
+  );
+
 const Request = ({ guest }: { guest: WaitingGuest }) => {
   const { setGuestAdmission, keepGuestWaiting } = useGuests().actions;
   const { id, name, asksAgain, isSaving, error } = guest;
   const effect = useEffectOfApproval(id);
+  const scene = useSceneOfApproval(id);
   const answer = (status: 'approved' | 'declined') => () => {
     // The request itself shows the failure.
     setGuestAdmission(id, status).catch(() => {});
@@ -34,7 +43,7 @@ const Request = ({ guest }: { guest: WaitingGuest }) => {
           <bdi>{name}</bdi> {asksAgain ? 'asked again to join' : 'wants to join'}
         </>
       }
-      text={`They are waiting for you. ${effect}`}
+      text={`They are waiting for you. ${effect}${scene ? ` Approve brings them into “${scene}”.` : ''}`}
       error={error}
       declineText="Decline"
       approveText="Approve"

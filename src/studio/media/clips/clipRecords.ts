@@ -57,11 +57,11 @@ const rememberedBox = ({ orientation: from, ...box }: NonNullable<NewClip['box']
   return box.x >= 0 && box.y >= 0 && box.x + box.w <= width && box.y + box.h <= height ? box : undefined;
 };
 
-/** Audio clips start in the lower left corner, each above the one before. */
+/** The player of an audio clip starts in the upper left corner, below the one before. There it covers no title. */
 const audioPlace = (present: readonly MediaSource[], orientation: Orientation) => {
   const { width, height } = designFrameFor(orientation);
-  const below = present.filter(({ kind }) => kind === 'audio').length;
-  return { x: Math.round(0.03 * width), y: Math.round((0.88 - 0.07 * below) * height), w: 0, h: 0 };
+  const above = present.filter(({ kind }) => kind === 'audio').length;
+  return { x: Math.round(0.03 * width), y: Math.round((0.05 + 0.07 * above) * height), w: 0, h: 0 };
 };
 
 /** People watch, or are about to. A recording may be a test. */

@@ -4,8 +4,11 @@ import { isLooping, mediaPlaybackRange, type Playable, rateOf, type Transport } 
 /** The clips that the audience sees or hears, by id. `isKept`: the clip plays on although its scene has left Vero. */
 export type ClipsOnAir = Record<string, Transport & { isKept: boolean }>;
 
-/** The clips that another page had on air when it crashed, and the time since it reported them. */
-export type TakenOver = { clips: ClipsOnAir; toldForMs: number };
+/**
+ * The clips that another page had on air when it crashed, the time since it reported them, and whether its show had
+ * begun.
+ */
+export type TakenOver = { clips: ClipsOnAir; toldForMs: number; hasBegun: boolean };
 
 /** A player that starts at the very end would begin again from the start. */
 const BEFORE_END_SEC = 0.1;

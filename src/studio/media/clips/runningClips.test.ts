@@ -236,7 +236,7 @@ test('a page that takes over continues the clips where they would be by now, and
   const onVero = [clip('film'), clip('sting'), clip('round', { loop: true }), clip('short')];
   const at = (positionSec: number, playing = true) => ({ positionSec, playing, isKept: false });
   const clips = { film: at(12), sting: at(60, false), round: at(59), short: at(58) };
-  const { toldAtStart, moment } = openStudio([], onVero, { clips, toldForMs: 5000 });
+  const { toldAtStart, moment } = openStudio([], onVero, { clips, toldForMs: 5000, hasBegun: true });
   expect(toldAtStart).toEqual([
     'film plays from 17',
     'sting pauses at 60',

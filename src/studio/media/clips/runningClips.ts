@@ -334,7 +334,7 @@ export const createRunningClips = ({
   const stops = [
     watchFields(store, FOLLOWED, follow),
     onAir.subscribe(follow),
-    watchShowStart(store, { onPress: awaitShow, onStart: startShow }, takenOver !== undefined),
+    watchShowStart(store, { onPress: awaitShow, onStart: startShow }, takenOver?.hasBegun),
     watch(store, (state) => state.isRecordingLocal || isHoldingWebinar(state), startRecording),
   ];
   follow();

@@ -72,9 +72,9 @@ export const MediaBehaviour = ({ kind, settings, onChange, children }: MediaBeha
         value={settings.onEnd}
         onChange={(onEnd) => onChange({ onEnd })}
       />
-      <Setting name="Audio" note="Mute while the source is hidden">
+      <Setting name="Audio" note="Mute while the source is off">
         <Switch
-          label="Mute while the source is hidden"
+          label="Mute while the source is off"
           isOn={settings.muteWhenHidden}
           onChange={(muteWhenHidden) => onChange({ muteWhenHidden })}
         />

@@ -1,20 +1,17 @@
 import { Check } from 'lucide-react';
 import { useState } from 'react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
-import { Button, Checkbox, Dialog, Icon } from '../../../ui';
+import { Button, Dialog, Icon } from '../../../ui';
 import { useNews } from '../createNews';
 import { filterReleaseForCapabilities, latestRelease, releaseNotes } from './releaseNotes';
 
-/** `isAsked`: the operator opened the notes, so the dialog does not offer to hide them. */
-export const WhatsNewDialog = ({ isAsked }: { isAsked: boolean }) => {
-  const { closeWhatsNew } = useNews().actions;
+export const WhatsNewDialog = () => {
+  const { closeNews, markNotesRead } = useNews().actions;
   const [version, setVersion] = useState(latestRelease?.version);
-  const [isForGood, setForGood] = useState(false);
   const [capabilities] = useState(readStudioCapabilities);
   const chosen = releaseNotes.find((release) => release.version === version) ?? latestRelease;
   if (!chosen) return null;
   const { summary, label, date, sections } = filterReleaseForCapabilities(chosen, { capabilities });
-  const close = () => closeWhatsNew(isForGood);
   return (
     <Dialog
       title="What’s new"
@@ -22,22 +19,11 @@ export const WhatsNewDialog = ({ isAsked }: { isAsked: boolean }) => {
       closeLabel="Close what's new"
       className="news news--notes"
       bodyClassName="news__release"
-      onClose={close}
+      onClose={closeNews}
       foot={
-        <>
-          {!isAsked && (
-            <span className="grow">
-              <Checkbox
-                label="Don’t show this again until the next version"
-                isChecked={isForGood}
-                onChange={setForGood}
-              />
-            </span>
-          )}
-          <Button kind="main" data-first-focus onClick={close}>
-            Got it
-          </Button>
-        </>
+        <Button kind="main" data-first-focus onClick={markNotesRead}>
+          Got it
+        </Button>
       }
     >
       {releaseNotes.length > 1 && (

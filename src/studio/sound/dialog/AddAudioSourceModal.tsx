@@ -7,6 +7,7 @@ import { type DeviceEntry, useCapture } from '../../capture';
 import { useStudio } from '../../runtime';
 import { COMPUTER_SOUND_CHANNEL, isAudioInputAlreadyAdded } from '../channels';
 import { useSound } from '../createSound';
+import { readAudioProcessingSettings } from '../inputs/audioProcessing';
 import type { InputPreview } from './inputPreviewMeter';
 
 const LOOKS_EVERY_MS = 200;
@@ -107,6 +108,7 @@ export const AddAudioSourceModal = ({ onClose }: { onClose: () => void }) => {
   const channels = useStudio((state) => state.channels);
   const preview = useInputPreview();
   const [isBusy, setBusy] = useState(false);
+  const [{ musicMode }] = useState(() => readAudioProcessingSettings(window.localStorage));
   const isShown = useIsShown();
   const { picked, status } = preview;
   const isDesktop = readStudioCapabilities().runtime === 'desktop';
@@ -198,6 +200,11 @@ export const AddAudioSourceModal = ({ onClose }: { onClose: () => void }) => {
         )}
       </section>
       <InputLevel {...preview} />
+      {!musicMode && (
+        <p className="note audio-source__speech">
+          {picked && 'Sent as speech, in mono. For music, switch on Professional Music Mode in Settings, Audio.'}
+        </p>
+      )}
     </SourceDialogShell>
   );
 };

@@ -36,7 +36,8 @@ export const createGuestChannels = ({
   const players = createReceivedPlayers();
   const addGuestChannel = (guestId: string, label = `Guest ${guestId}`): void => {
     const name = guestChannelId(guestId);
-    if (!channels.get(name)) channels.put(name, createMixerChannelRecord({ type: 'guest', sourceId: guestId, label }));
+    if (channels.get(name)) return;
+    channels.put(name, createMixerChannelRecord({ type: 'guest', sourceId: guestId, label, removable: false }));
   };
 
   return {

@@ -2,6 +2,7 @@ import './mixer.css';
 import { type CSSProperties, type KeyboardEvent, useRef } from 'react';
 import { classes, MixerStrip } from '../../../ui';
 import { moveFocusByKey } from '../../../ui/page/rovingFocus';
+import { useStudio } from '../../runtime';
 import { MASTER_CHANNEL } from '../channels';
 import { GuestGroupsPanel } from '../groupsPanel/GuestGroupsPanel';
 import { useMixerGuests } from '../groupsPanel/mixerGuests';
@@ -47,19 +48,21 @@ const moveBetweenMutes = (event: KeyboardEvent<HTMLElement>) => {
 };
 
 /** Explains the keys under the channels. */
-const SendsHint = ({ hasGuests }: { hasGuests: boolean }) => (
-  <p className="note">
-    {hasGuests ? (
-      <>
+const SendsHint = ({ hasGuests }: { hasGuests: boolean }) => {
+  const isWebinar = useStudio(({ system }) => system === 'varbinar');
+  if (hasGuests)
+    return (
+      <p className="note">
         The colors under each channel show who hears it. Press <b>Routing</b> under its level to set it guest by guest.
-      </>
-    ) : (
-      <>
-        No guests yet. Guests who join with an invite link go to that link’s group, or to <b>Backstage</b>.
-      </>
-    )}
-  </p>
-);
+      </p>
+    );
+  if (isWebinar) return <p className="note">No guests yet. People who join the webinar go to the audience.</p>;
+  return (
+    <p className="note">
+      No guests yet. Guests who join with an invite link go to that link’s group, or to <b>Backstage</b>.
+    </p>
+  );
+};
 
 export type DeskActions = {
   onRemoveInput: RemoveInput;

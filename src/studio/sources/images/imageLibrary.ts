@@ -58,6 +58,12 @@ const listSavedImages = async (assets: Assets): Promise<SavedImage[]> => {
   }));
 };
 
+/** A copy in the library has hyphens in place of spaces and of other characters. */
+const isNamedAlike = (one: string, other: string): boolean => {
+  const [letters, others] = [one, other].map((name) => name.replace(/[^\p{L}\p{M}\p{N}]/gu, ''));
+  return letters === others;
+};
+
 /** The image library of this computer: lists, imports and deletes pictures, and puts them on the canvas. */
 export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...given }: Given) => {
   const { measure = sizeOf, isMoving = moves } = given;
@@ -91,7 +97,7 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...
       layers.updateImageLayer(waiting.id, {
         url,
         assetPath,
-        ...(shown?.name === waiting.name && { name }),
+        ...(shown && isNamedAlike(shown.name, waiting.name) && { name }),
       });
     } else layers.addImageLayer(url, name, { assetPath });
     close();

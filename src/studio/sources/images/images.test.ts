@@ -81,11 +81,12 @@ test.each([{ enabled: false, visible: false }, { visible: false }, {}])(
 );
 
 test.each([
-  ['/a', '/b'],
+  ['Lot 1 (front).jpg', '/b'],
   ['Sponsor', 'Sponsor'],
 ])('a layer called %s is called %s when its picture is replaced', async (before, after) => {
-  const { store, dialog, items, pickImage, addImageLayer } = libraryWith(filesOf('/a', '/b'));
-  addImageLayer(localMediaUrl('/a'), before, { assetPath: '/a' });
+  const copy = 'Lot-1-front-.jpg';
+  const { store, dialog, items, pickImage, addImageLayer } = libraryWith(filesOf(copy, '/b'));
+  addImageLayer(localMediaUrl(copy), before, { assetPath: copy });
   await vi.waitFor(() => expect(items()).toHaveLength(3));
   dialog.update(() => ({ kind: 'image', layerId: store.getState().imageLayers[0]?.id }));
   await pickImage(items()[2] as ImageItem);

@@ -71,11 +71,13 @@ test.each([
   { onVero: false, isVisible: true, isLive: true, tally: 'next' },
   { onVero: false, isVisible: false, isLive: true, tally: undefined },
   { onVero: true, offStage: true, isVisible: true, isLive: true, tally: undefined },
+  // The next picture, in a copied scene.
+  { onVero: true, shows: 'b', isVisible: true, isLive: true, tally: 'next' },
 ])(
   'on Vero: $onVero, on Preview: $isVisible, live: $isLive lights $tally',
-  ({ onVero, offStage = false, isVisible, isLive, tally }) => {
+  ({ onVero, offStage = false, shows = 'a', isVisible, isLive, tally }) => {
     const vero = canvasWith({ imageLayers: [{ ...box, id: 'i', name: 'Logo', url: 'a', visible: onVero, offStage }] });
-    expect(tallyOfRow({ id: 'i', isVisible }, { vero: vero.store.getState(), isLive })).toBe(tally);
+    expect(tallyOfRow({ id: 'i', shows, isVisible }, { vero: vero.store.getState(), isLive })).toBe(tally);
   },
 );
 

@@ -6,9 +6,11 @@ import { isOnAir, useStudio } from '../../runtime';
 import type { ListedLayers, SourceRowModel } from './sourceRows';
 
 type Buses = { vero: ListedLayers; isLive: boolean };
-type TalliedRow = Pick<SourceRowModel, 'id' | 'isVisible' | 'problem' | 'reconnect'>;
+type TalliedRow = Pick<SourceRowModel, 'id' | 'shows' | 'isVisible' | 'problem' | 'reconnect'>;
 
-const findLayer = (canvas: ListedLayers, id: string): CanvasSource | undefined =>
+type ShownLayer = CanvasSource & { content?: string; url?: string };
+
+const findLayer = (canvas: ListedLayers, { id, shows }: TalliedRow): CanvasSource | undefined =>
   [
     canvas.remoteSources,
     canvas.cameraSources,
@@ -18,20 +20,17 @@ const findLayer = (canvas: ListedLayers, id: string): CanvasSource | undefined =
     canvas.textSources,
     canvas.imageLayers,
   ]
-    .flatMap((layers: readonly CanvasSource[]) => layers)
-    .find((layer) => layer.id === id);
+    .flatMap((layers: readonly ShownLayer[]) => layers)
+    .find((layer) => layer.id === id && (shows === undefined || shows === (layer.content ?? layer.url)));
 
 /** Red while viewers see the source, even if Preview already hides it. Violet if the next TAKE brings it. */
-export const tallyOfRow = (
-  { id, isVisible, problem, reconnect }: TalliedRow,
-  { vero, isLive }: Buses,
-): Tally | undefined => {
-  if (problem || reconnect) return 'alert';
-  const layer = findLayer(vero, id);
+export const tallyOfRow = (row: TalliedRow, { vero, isLive }: Buses): Tally | undefined => {
+  if (row.problem || row.reconnect) return 'alert';
+  const layer = findLayer(vero, row);
   // The layout of a webinar's stage has no room for it now, and no TAKE changes that.
   if (layer?.offStage) return undefined;
   if (layer && layer.visible !== false) return isLive ? 'air' : undefined;
-  return isVisible ? 'next' : undefined;
+  return row.isVisible ? 'next' : undefined;
 };
 
 export const useBuses = (): Buses => ({

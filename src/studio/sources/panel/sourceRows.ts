@@ -79,6 +79,8 @@ export type SourceRowModel = {
   owner?: { relayId: string; ends: LastLayer };
   /** The reason why it cannot be duplicated. */
   whyNoCopy?: string;
+  /** The words of a text, or the address of a picture. In a copied scene, the same layer may have others. */
+  shows?: string;
   /** Set while it has lost its camera or screen. */
   reconnect?: () => void;
   edit?: () => void;
@@ -212,6 +214,7 @@ const textRow = (text: TextSource, { canvas, dialogs }: RowActions): SourceRowMo
   return {
     ...rowOf('text', text),
     icon: Type,
+    shows: content,
     detail: textSourceLabel(content),
     hasHideEntry: true,
     toggle: () => canvas.toggleTextSource(id),
@@ -228,6 +231,7 @@ const imageRow = (image: ImageLayer, { canvas, dialogs }: RowActions): SourceRow
     ...rowOf('image', image),
     name: image.name || 'Image',
     icon: Image,
+    shows: url,
     // A picture that was too large to be saved has no address after a restart.
     ...(url ? { detail: 'Media' } : { detail: 'Media · file missing', problem: 'Add this picture again.' }),
     toggle: () => canvas.toggleImageLayerVisibility(id),

@@ -1,5 +1,5 @@
 import { type DragEvent, useState } from 'react';
-import { moveLayerBefore } from '../../scenes';
+import { moveLayerBefore } from './rowOrder';
 
 type Drag = { dragged: string; target: string };
 

@@ -92,7 +92,12 @@ const MuteAll = () => {
   const { muteAll } = useWebinar().actions;
   const [isDone, setDone] = useForAWhile(MUTED_SHOWN_MS);
   return (
-    <Button size="s" icon={isDone ? Check : MicOff} onClick={async () => setDone(await muteAll())}>
+    <Button
+      size="s"
+      icon={isDone ? Check : MicOff}
+      data-tip="Speakers and co-hosts stay on"
+      onClick={async () => setDone(await muteAll())}
+    >
       Mute all
     </Button>
   );

@@ -16,12 +16,13 @@ export const PlanButtons = () => {
   const { plans } = useWebinar();
   const planned = useStore(plans, (now) => now.planned);
   const count = upcomingWebinars(planned).length;
-  if (!canSchedule) return null;
   return (
     <div className="people__actions">
-      <Button size="s" icon={CalendarPlus} onClick={() => openDialog('scheduleWebinar')}>
-        Schedule for later
-      </Button>
+      {canSchedule && (
+        <Button size="s" icon={CalendarPlus} onClick={() => openDialog('scheduleWebinar')}>
+          Schedule for later
+        </Button>
+      )}
       <Button size="s" icon={count > 0 ? undefined : List} onClick={() => openDialog('plannedWebinars')}>
         Scheduled webinars{count > 0 && <Badge label={`${count} scheduled`}>{count}</Badge>}
       </Button>

@@ -56,11 +56,20 @@ const aboutPlan = (about: 'cancel' | 'open' | 'instead' | 'clear', plan: Planned
 
 /**
  * `isEarly`: a scheduled webinar is open before its time, for a rehearsal. `hasPeople`: leaving would end the
- * webinar for people who have come to it. `staying`: what goes on afterwards.
+ * webinar for people who have come to it. `keepsLinks`: the key that only closes the room. `staying`: what goes on
+ * afterwards.
  */
-type Room = { guests: string[]; hasGuestLinks: boolean; isEarly: boolean; hasPeople: boolean; staying: string };
+type Room = {
+  guests: string[];
+  hasGuestLinks: boolean;
+  isEarly: boolean;
+  hasPeople: boolean;
+  keepsLinks: string;
+  staying: string;
+};
 
-const wordsFor = (question: Question, { guests, hasGuestLinks, isEarly, hasPeople, staying }: Room): Words => {
+const wordsFor = (question: Question, room: Room): Words => {
+  const { guests, hasGuestLinks, isEarly, hasPeople, keepsLinks, staying } = room;
   if ('plan' in question) return aboutPlan(question.about, question.plan, guests);
   const suffix = staying && ` ${staying}`;
   if (question.about === 'end')
@@ -80,7 +89,7 @@ const wordsFor = (question: Question, { guests, hasGuestLinks, isEarly, hasPeopl
   if (hasPeople)
     return {
       title: 'People are still in the webinar',
-      text: `To go back to VarNelo, end the webinar for everyone first - they will all be disconnected. Links stop working, unless you choose “Close for now”.${suffix}`,
+      text: `To go back to VarNelo, end the webinar for everyone first - they will all be disconnected. Links stop working, unless you choose “${keepsLinks}”.${suffix}`,
       no: 'Stay',
       yes: 'End for everyone',
     };
@@ -106,9 +115,11 @@ export const RoomQuestion = () => {
   if (!question) return null;
   const guests = guestsInside({ relays });
   const hasGuestLinks = relays.some(isOpenLink);
-  const { title, text, no, yes } = wordsFor(question, { guests, hasGuestLinks, isEarly, hasPeople, staying });
   const isAnswering = answering !== null;
   const canLeaveAnyway = error !== '' && !blocker && (question.about === 'end' || question.about === 'leave');
+  const keepsLinks = canLeaveAnyway ? 'Leave anyway' : 'Close for now';
+  const about = { guests, hasGuestLinks, isEarly, hasPeople, keepsLinks, staying };
+  const { title, text, no, yes } = wordsFor(question, about);
   const isOffer = question.about === 'instead';
   const isHarmless = isOffer || question.about === 'open';
   return (
@@ -132,7 +143,7 @@ export const RoomQuestion = () => {
               Leave anyway
             </Button>
           )}
-          {question.about === 'leave' && hasPeople && (
+          {question.about === 'leave' && hasPeople && !canLeaveAnyway && (
             <Button
               disabled={answering === 'yes'}
               isBusy={answering === 'close'}

@@ -1,4 +1,12 @@
-import { type Box, type CanvasSource, designFrameFor, isLayerSeen, orderedLayerIds } from '../../composition';
+import {
+  type Box,
+  type CanvasSource,
+  designFrameFor,
+  isLayerSeen,
+  type MediaSource,
+  orderedLayerIds,
+} from '../../composition';
+import { isLooping } from '../../media';
 import type { StudioState } from '../../runtime';
 import type { Present } from './present';
 
@@ -25,6 +33,18 @@ export const backgroundsOf = (state: StudioState, { people }: Present): readonly
   return backdropsOf(state).filter((id) => order.indexOf(id) < frontmost);
 };
 
+const playsOnce = ({ settings }: MediaSource): boolean => !settings || !isLooping(settings);
+
+/**
+ * What people and screens come in front of. A scene is there for the picture that it opens with, and for a film that
+ * plays once, unless people have stood in front of it.
+ */
+const wallsOf = (state: StudioState, isOpened: boolean): string[] => {
+  const films = idsOf(state.mediaSources.filter(playsOnce));
+  const isWall = (id: string) => state.stagePlan?.backgrounds.includes(id) || !(isOpened || films.includes(id));
+  return backdropsOf(state).filter(isWall);
+};
+
 const withOrder = (state: StudioState, order: readonly string[], layerOrder: string[]): StudioState =>
   layerOrder.every((id, index) => id === order[index]) ? state : { ...state, layerOrder };
 
@@ -37,8 +57,7 @@ const insertedUpon = (order: readonly string[], below: string | undefined, ids: 
 
 /**
  * Puts people who are new in a scene in front of the people who are there already. If there are none, they go in front
- * of the background. A scene that opens with a picture or a film that has never been a background shows that: whoever
- * is on the stage already stays behind, and is heard.
+ * of the background. Behind what the scene is there for, they are only heard.
  */
 const withNewPeople = (state: StudioState, { people, screens }: Present, isOpened: boolean): StudioState => {
   const order = orderedLayerIds(state);
@@ -47,8 +66,8 @@ const withNewPeople = (state: StudioState, { people, screens }: Present, isOpene
   const known = idsOf([...state.cameraSources, ...state.remoteSources]).filter(
     (id) => !newcomers.includes(id) && !screens.some((screen) => screen.id === id),
   );
-  const backdrops = backdropsOf(state).filter((id) => !isOpened || state.stagePlan?.backgrounds.includes(id));
-  const below = order.findLast((id) => known.includes(id)) ?? order.findLast((id) => backdrops.includes(id));
+  const walls = wallsOf(state, isOpened);
+  const below = order.findLast((id) => known.includes(id)) ?? order.findLast((id) => walls.includes(id));
   if (newcomers.length === 0 || below === undefined) return state;
   const hidden = newcomers.filter((id) => order.indexOf(id) < order.indexOf(below));
   return withOrder(state, order, insertedUpon(order, below, hidden));
@@ -58,7 +77,7 @@ const withNewPeople = (state: StudioState, { people, screens }: Present, isOpene
  * Puts new screens, and screens that cover somebody, directly behind the people and in front of the background. This
  * also works while no camera is on.
  */
-const withScreensBeneath = (state: StudioState, { people, screens }: Present): StudioState => {
+const withScreensBeneath = (state: StudioState, { people, screens }: Present, isOpened: boolean): StudioState => {
   const isKnown = (id: string) => state.stagePlan?.screens.includes(id) ?? false;
   const isScreen = (id: string) => screens.some((screen) => screen.id === id);
   const order = orderedLayerIds(state);
@@ -67,13 +86,13 @@ const withScreensBeneath = (state: StudioState, { people, screens }: Present): S
   const lowest = order.findIndex((id) => faces.includes(id) && !isScreen(id));
   const sinking = order.filter((id, index) => isScreen(id) && ((lowest >= 0 && index > lowest) || !isKnown(id)));
   if (sinking.length === 0) return state;
-  const backdrops = backdropsOf(state);
+  const walls = wallsOf(state, isOpened);
   const others = order.filter((id) => !sinking.includes(id));
   const below =
-    lowest < 0 ? others.findLast((id) => backdrops.includes(id)) : others[others.indexOf(order[lowest] ?? '') - 1];
+    lowest < 0 ? others.findLast((id) => walls.includes(id)) : others[others.indexOf(order[lowest] ?? '') - 1];
   return withOrder(state, order, insertedUpon(order, below, sinking));
 };
 
 /** Changes the order of the layers so that neither a background nor a screen hides newcomers. */
 export const withNewcomersInSight = (state: StudioState, present: Present, isOpened: boolean): StudioState =>
-  withScreensBeneath(withNewPeople(state, present, isOpened), present);
+  withScreensBeneath(withNewPeople(state, present, isOpened), present, isOpened);

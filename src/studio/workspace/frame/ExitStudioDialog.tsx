@@ -20,7 +20,7 @@ export const ExitStudioDialog = ({ onClose }: { onClose: () => void }) => {
   const text = [
     // In a browser nothing ends yet: only the operator can close the tab.
     ...(confirmClose ? [ended, later, 'Your cameras and microphone will turn off.'] : []),
-    'Save any changes to your workspace before you go.',
+    'Your scenes are kept.',
   ];
 
   const leave = async () => {
@@ -34,7 +34,7 @@ export const ExitStudioDialog = ({ onClose }: { onClose: () => void }) => {
     onClose();
     showNoticeModal({
       title: 'Studio remains open in this tab',
-      text: 'Camera and microphone access will stop when you close the browser tab. Save any workspace changes you want to keep before leaving.',
+      text: 'Camera and microphone access will stop when you close the browser tab. Your scenes are kept.',
     });
   };
 

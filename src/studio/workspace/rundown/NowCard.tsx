@@ -48,7 +48,7 @@ export const NowCard = () => {
 
   const read = () => readSceneTime(sceneClock.elapsedMs(), plannedSec);
   const readWords = () => {
-    const words = [isEmpty ? 'since the Studio opened' : read().words];
+    const words = isEmpty ? [] : [read().words];
     if (!isRunning) words.push('paused');
     const showMs = sceneClock.showMs();
     if (showMs !== null) words.push(`show ${formatClock(showMs)}`);

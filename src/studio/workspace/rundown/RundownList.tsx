@@ -8,8 +8,8 @@ import { useCanvas } from '../../scenes';
 import { useStudioUi } from '../../selection';
 import { NowCard } from './NowCard';
 import { SceneRow } from './SceneRow';
-import { nextSceneOf, useSceneClock } from './sceneClock';
-import { withSceneMoved } from './sceneList';
+import { useSceneClock } from './sceneClock';
+import { nextSceneOf, withSceneMoved } from './sceneList';
 
 const STEPS: Record<string, number> = { ArrowUp: -1, ArrowDown: 1 };
 

@@ -6,13 +6,13 @@ import type { OnAir } from '../../program';
 import type { StudioState } from '../../runtime';
 import { createCanvas, createCanvasPreviews } from '../../scenes';
 import { createDefaultStudioState } from '../../studioState';
-import { createSceneClock, nextSceneOf } from './sceneClock';
+import { createSceneClock } from './sceneClock';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 /** Scenes "a" to "c" of 5 s each with two screens. "a" is on the canvas and nothing on Vero. */
-const productionWith = (fields: Partial<StudioState> = {}, isTakenOver = false) => {
+const productionWith = (fields: Partial<StudioState> = {}, hasBegun = false) => {
   const store = createStore(createDefaultStudioState(null));
   const page = new EventTarget() as Window;
   const previews = createCanvasPreviews(page);
@@ -52,7 +52,7 @@ const productionWith = (fields: Partial<StudioState> = {}, isTakenOver = false) 
     takeProgram,
     takeScene,
     filmsOnVero: () => films,
-    isTakenOver,
+    hasBegun,
     runAfter,
     isEditingText: () => isEditingText,
   };
@@ -253,25 +253,26 @@ test('while the operator prepares another scene, the next one starts on Vero onl
   expect([show.taken, show.store.getState().activeScene]).toEqual([['cut a', 'fade b'], 'c']);
 });
 
-test.each([
-  ['cameraSources', ['cut a'], '“b” waits for you to open it'],
-  ['imageLayers', ['cut a', 'fade b'], undefined],
-] as const)('while Vero is muted, a scene with %s brings %j', async (list, taken, waiting) => {
+test('a scene without a time says that "Auto" has none, unless nothing follows', async () => {
   const show = productionWith();
-  const { scenes, channels } = show.store.getState();
-  const layer = { id: 'x', name: 'X', x: 0, y: 0, w: 960, h: 540, visible: true };
-  const withLayer = (one: (typeof scenes)[number]) =>
-    one.id === 'b' ? { ...one, composition: { ...one.composition, screenShares: [], [list]: [layer] } } : one;
-  const Master = { gain: 75, muted: true };
-  patch(show.store, { scenes: scenes.map(withLayer), channels: { ...channels, Master } });
+  const noTimes = show.store.getState().scenes.map(({ durationSec: _time, ...scene }) => scene);
+  patch(show.store, { scenes: noTimes });
   show.takeProgram();
-  show.toggleSceneClock();
-  await show.pass(6);
-  expect([show.taken, show.clock.waitingWords()]).toEqual([taken, waiting]);
+  expect(show.clock.waitingWords()).toBe('No time set for “Auto”');
+  show.setActiveScene('c');
+  show.takeProgram();
+  expect(show.clock.waitingWords()).toBeUndefined();
 });
 
-test('a scene that was held back still waits when Vero is no longer muted, for TAKE only once it is on Preview', async () => {
+test('a picture that was held back by a muted Vero still waits afterwards, for TAKE only once it is on Preview', async () => {
   const show = productionWith();
+  const imageLayers = [{ id: 'x', name: 'X', x: 0, y: 0, w: 960, h: 540, visible: true }] as StudioState['imageLayers'];
+  patch(show.store, {
+    scenes: show.store.getState().scenes.map((scene) => ({
+      ...scene,
+      composition: { ...scene.composition, screenShares: [], imageLayers },
+    })),
+  });
   const mute = (muted: boolean) =>
     patch(show.store, { channels: { ...show.store.getState().channels, Master: { gain: 75, muted } } });
   mute(true);
@@ -342,13 +343,4 @@ test('another page goes on with the time that the scene and the show have left, 
   const overdue = takeOver(5100);
   await overdue.pass(60);
   expect(overdue.taken).toEqual([]);
-});
-
-test.each([
-  ['a', 'b'],
-  ['c', 'a'],
-  ['deleted', 'a'],
-])('after %s comes %s', (id, next) => {
-  expect(nextSceneOf([{ id: 'a' }, { id: 'b' }, { id: 'c' }], id)?.id).toBe(next);
-  expect(nextSceneOf([{ id }], id)).toBeUndefined();
 });

@@ -1,7 +1,6 @@
 import type { RunAfter } from '../../../exactTimer';
 import { createStore, patch, type Store, watch, watchFields } from '../../../store';
 import type { Moment } from '../../broadcast';
-import { showsPeople } from '../../composition';
 import type { Media } from '../../media';
 import { createRestingHand, type OnAir, type Program, showsNothing } from '../../program';
 import { createArea, isCanvasOnVero, type StudioState, wasLostForGood, watchShowStart } from '../../runtime';
@@ -45,15 +44,9 @@ type Given = {
   takeProgram: Program['actions']['takeProgram'];
   takeScene: Program['takeScene'];
   filmsOnVero: Media['filmsOnVero'];
-  /** This page continues the show of one that has died. */
-  isTakenOver: boolean;
+  /** This page continues a show that has begun on one that has died. */
+  hasBegun: boolean;
   runAfter: RunAfter;
-};
-
-/** The scene after this one. The last one is followed by the first; a single scene has no next one. */
-export const nextSceneOf = <Scene extends { id: string }>(scenes: readonly Scene[], id: string): Scene | undefined => {
-  const next = scenes[(scenes.findIndex((scene) => scene.id === id) + 1) % scenes.length];
-  return next?.id === id ? undefined : next;
 };
 
 const readAuto = (storage: Given['storage']): boolean => {
@@ -97,9 +90,8 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
     const state = store.getState();
     return id === state.activeScene ? state : composition;
   };
-  /** While Vero is muted, people may believe that nobody sees them either. */
-  const waitsForTake = (next: Scene): boolean =>
-    store.getState().channels[MASTER_CHANNEL]?.muted === true && showsPeople(contentOf(next));
+  /** While Vero is muted, what is prepared may be meant for the people in the room alone. */
+  const isVeroMuted = (): boolean => store.getState().channels[MASTER_CHANNEL]?.muted === true;
 
   const moveOnTo = (next: Scene) => {
     const { id } = next;
@@ -108,7 +100,7 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
     const isRehearsal = !isTaken;
     // Viewers keep their picture if the next scene is empty.
     const isEmpty = showsNothing(contentOf(next)) && !showsNothing(onAir.getState().composition);
-    if (!isRehearsal && (isEmpty || waitsForTake(next))) return;
+    if (!isRehearsal && (isEmpty || isVeroMuted())) return;
     const isPreparingAnother = !isCanvasOnVero(state) && ![sceneId, id].includes(state.activeScene);
     if (!isRehearsal && isPreparingAnother) return takeScene(id, state.veroSyncTransition);
     setActiveScene(id);
@@ -201,7 +193,7 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
         },
         onStart: beginShow,
       },
-      given.isTakenOver,
+      given.hasBegun,
     ),
     watch(
       store,
@@ -224,15 +216,16 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
     state: clock,
     /** Other windows must call this, since `performance.now()` differs between windows. */
     showMs,
-    /** If the next scene is due and no longer starts by itself: which one it is, and what brings it on Vero. */
+    /** Why "Auto" does not start the next scene. If that is due: which one it is, and what brings it on Vero. */
     waitingWords: (): string | undefined => {
       const { isAuto, isTaken, stopwatch } = clock.getState();
-      const state = store.getState();
-      const isDue = isAuto && isTaken && isStopwatchRunning(stopwatch) && endedSec !== undefined;
-      const next = isDue ? nextIn(state.scenes) : undefined;
+      const { scenes, activeScene } = store.getState();
+      const next = isAuto ? nextIn(scenes) : undefined;
+      if (!next) return undefined;
+      if (!plannedSecIn(scenes)) return 'No time set for “Auto”';
+      const isDue = isTaken && isStopwatchRunning(stopwatch) && endedSec !== undefined;
       // TAKE would bring what is on Preview.
-      const step = next?.id === state.activeScene ? 'TAKE' : 'you to open it';
-      return next && `“${next.name}” waits for ${step}`;
+      return isDue ? `“${next.name}” waits for ${next.id === activeScene ? 'TAKE' : 'you to open it'}` : undefined;
     },
     elapsedMs: () => stopwatchElapsed(clock.getState().stopwatch, performance.now()),
     moment: (): Moment['clock'] => {

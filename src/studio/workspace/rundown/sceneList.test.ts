@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { sceneNameRefusal, withSceneMoved } from './sceneList';
+import { nextSceneOf, sceneNameRefusal, withSceneMoved } from './sceneList';
 
 test.each([
   { id: 'a', onto: 'c', order: 'bcad' },
@@ -21,4 +21,13 @@ test.each([
     { id: 'b', name: 'Übergang' },
   ];
   expect(sceneNameRefusal(scenes, 'a', typed)?.title).toBe(refusal);
+});
+
+test.each([
+  ['a', 'b'],
+  ['c', 'a'],
+  ['deleted', 'a'],
+])('after %s comes %s', (id, next) => {
+  expect(nextSceneOf([{ id: 'a' }, { id: 'b' }, { id: 'c' }], id)?.id).toBe(next);
+  expect(nextSceneOf([{ id }], id)).toBeUndefined();
 });

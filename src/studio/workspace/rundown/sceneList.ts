@@ -7,6 +7,15 @@ export const countSources = (composition: Partial<Composition>): number =>
   LAYER_LISTS.reduce((count, list) => count + (composition[list]?.length ?? 0), 0) +
   OVERLAY_KEYS.filter((key) => composition.sources?.[key]?.enabled).length;
 
+/**
+ * The scene that the list marks as the next one. The last one is followed by the first; a single scene has no next one.
+ * "Auto" stops at the last scene instead (`sceneFollowing`).
+ */
+export const nextSceneOf = <Scene extends { id: string }>(scenes: readonly Scene[], id: string): Scene | undefined => {
+  const next = scenes[(scenes.findIndex((scene) => scene.id === id) + 1) % scenes.length];
+  return next?.id === id ? undefined : next;
+};
+
 /** Moves a scene to the place of another one: after it when moving down, before it when moving up. */
 export const withSceneMoved = (ids: readonly string[], id: string, targetId: string | undefined): readonly string[] =>
   targetId !== undefined && ids.includes(id) && ids.includes(targetId)
