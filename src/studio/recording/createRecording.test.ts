@@ -266,6 +266,21 @@ test.each<{
   expect(store.getState().isRecordingLocal).toBe(!titles.includes(STOPPED));
 });
 
+test('a file that failed is saved only after the operator has stopped the next one: nothing has stopped by itself', async () => {
+  const { toggleLocalRecording, recorders, seen, store } = setUp();
+  const { end, disk } = seen;
+  seen.end = () => new Promise((resolve) => setTimeout(() => resolve(end()), 5000));
+  toggleLocalRecording();
+  await pass();
+  seen.disk = refuse;
+  recorders[0]?.give('one!');
+  await pass(200);
+  Object.assign(seen, { end, disk });
+  toggleLocalRecording();
+  await pass(10_000);
+  expect(openNotices(store.getState()).map(({ title }) => title)).not.toContain(STOPPED);
+});
+
 test('a recording that is just starting does not outlive a sleep, and the next press starts another', async () => {
   const { toggleLocalRecording, endAfterSleep, store, seen, notice } = setUp({ pictureMs: 700 });
   toggleLocalRecording();

@@ -137,6 +137,8 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     // If the connection loses the answer, ask again: the host repeats it.
     const ended = sent.then(() => host.stop({ startedAt }).catch(() => host.stop({ startedAt })));
     previous = sent.catch(() => {});
+    /** Whether another file has the rest. The operator may stop that one before this one is saved. */
+    const hasGoneOn = previous.then(() => previous).then(isWanted);
     const toSave = (change: number) => patch(store, { recordingsToSave: store.getState().recordingsToSave + change });
     toSave(1);
     const end: RecordingEnds = await ended.catch((error) => ({ ok: false, message: messageOf(error, '') }));
@@ -146,9 +148,8 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     for (const one of [...(end.earlier ?? []), end]) addLog(endLine(one));
     if (end.ok) hostLog?.event?.('info', 'recording', 'local recording finalized');
     const why = reason || file.problem();
-    // By then it is clear whether a folder takes the rest.
-    if (why) await previous;
-    notices.showNoticeModal(why ? brokenNotice(end, why, store.getState().isRecordingLocal) : endNotice(end));
+    const isAsExpected = !why || ((await hasGoneOn) && !isWanted());
+    notices.showNoticeModal(isAsExpected ? endNotice(end) : brokenNotice(end, why, isWanted()));
   };
 
   let failedAt = -Infinity;
