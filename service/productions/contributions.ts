@@ -107,8 +107,10 @@ export const createContributions = ({ store, accounts, invites, presence, stream
         isOfThisShow(one, production),
     );
     const left = own.filter(({ endReason }) => endReason);
+    const byThisInvite = left.filter(({ inviteId }) => inviteId === invite.id);
     return (
-      left.findLast(({ inviteId }) => inviteId === invite.id) ??
+      byThisInvite.findLast((one) => one.signInId === signInId) ??
+      byThisInvite.at(-1) ??
       left.findLast((one) => one.signInId === signInId) ??
       (own.length === 1 ? left[0] : undefined)
     );
@@ -146,12 +148,13 @@ export const createContributions = ({ store, accounts, invites, presence, stream
 
   /**
    * A person whom the host has removed may return by the same link with another account, so the link then admits nobody
-   * without a decision.
+   * without a decision. They may also have an earlier link.
    */
-  const letsIn = (invite: Invite): boolean =>
-    invite.autoApprove &&
-    !invite.revokedAt &&
-    !of(invite.productionId).some(({ inviteId, endReason }) => inviteId === invite.id && endReason === 'revoked');
+  const letsIn = (invite: Invite, account: Account): boolean => {
+    const isClosedBy = ({ inviteId, userId, endReason, endedAt = '' }: Contribution) =>
+      endReason === 'revoked' && (inviteId === invite.id || (userId === account.id && endedAt > invite.createdAt));
+    return invite.autoApprove && !invite.revokedAt && !of(invite.productionId).some(isClosedBy);
+  };
 
   const findPresent = (production: Production, id: string): Contribution => {
     const contribution = store.find('contributions', id);
@@ -199,12 +202,13 @@ export const createContributions = ({ store, accounts, invites, presence, stream
       const declined = earlier.filter((one) => one.endReason === 'declined' && isOfThisShow(one, production));
       // Viewers read the name, so the host is asked about a new one.
       const known = place?.label === label ? place : undefined;
-      const autoApproved = letsIn(invite);
+      const autoApproved = letsIn(invite, account);
       const wasInside = invite.webinarRole !== undefined && known?.admissionStatus === 'approved';
       const isAdmitted = autoApproved || isLetIn(invite, production) || wasInside || isForgiven(earlier.at(-1));
+      const isStillHere = known && (!known.endReason || hasJustLeft(known));
       const joined = { ...device, label, sourceType, client, inviteId: invite.id, endReason: null, endedAt: undefined };
       const contribution =
-        known && (!known.endReason || hasJustLeft(known))
+        isStillHere && (known.admissionStatus === 'approved' || !isAdmitted)
           ? change(known, joined)
           : store.put('contributions', {
               id: newId(),
@@ -315,7 +319,7 @@ export const createContributions = ({ store, accounts, invites, presence, stream
       const invite = store.find('invites', contribution.inviteId);
       // Somebody in the audience may hold more than one place.
       const others = invite?.webinarRole
-        ? present(production.id).filter((one) => one.userId === contribution.userId && one !== contribution)
+        ? expected(production.id).filter((one) => one.userId === contribution.userId && one !== contribution)
         : [];
       await Promise.all(others.map((other) => end(other, 'revoked')));
       return end(contribution, 'revoked');
