@@ -1,5 +1,5 @@
 import { type Store, watch, watchFields } from '../../../store';
-import { createAliasSource, designFrameFor } from '../../composition';
+import { type Composition, createAliasSource, designFrameFor } from '../../composition';
 import type { Program } from '../../program';
 import {
   isAdmitted,
@@ -11,7 +11,7 @@ import {
   sharerIdOf,
 } from '../../remote';
 import { isCanvasOnVero, type StudioState } from '../../runtime';
-import { type Canvas, withLayerInFront, withoutLayer } from '../../scenes';
+import { type Canvas, changeEveryCanvas, withLayerInFront, withoutLayer } from '../../scenes';
 import type { GuestList } from '../guestList';
 import { openProductionId } from '../state';
 import {
@@ -23,6 +23,7 @@ import {
   scenesShowing,
   showGuestInScene,
   showGuestOn,
+  withGuestNamed,
   withGuestsListed,
   withGuestsMet,
   withoutGuests,
@@ -150,12 +151,20 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     store.update(() => others.reduce((now, sceneId) => showGuestInScene(now, sceneId, id, true), waiting));
   };
 
+  const followName = (relay: RelayRecord) => {
+    const change = <Each extends Composition>(canvas: Each): Each => withGuestNamed(canvas, relay);
+    if (changeEveryCanvas(store.getState(), change) === store.getState()) return;
+    changeHistory(change);
+    store.update((state) => changeEveryCanvas(state, change));
+  };
+
   const follow = () => {
     store.update((state) => withGuestsMet(withGuestsListed(state)));
     const { relays, absentGuests, remoteSources } = store.getState();
     for (const relay of relays) {
       const { id, admissionStatus } = relay;
       left.delete(id);
+      if (admissionStatus === 'pending') followName(relay);
       // They were away for so long that they have to ask again, and their tile is still there.
       if (admissionStatus === 'pending' && scenesShowing(store.getState(), id).length > 0) hide(id, false);
       returnShared(relay);
