@@ -37,9 +37,9 @@ const MAY_RETURN: EndReason[] = ['left', 'away', 'host-gone'];
 
 type Given = { store: Store; accounts: Accounts; invites: Invites; presence: Presence; streams: Streams };
 
-/** Whether they have come, or were turned away, since the doors of the webinar opened. */
-const isOfThisRoom = ({ createdAt }: Contribution, { webinar }: Production): boolean =>
-  Boolean(webinar?.openedAt) && createdAt >= (webinar?.openedAt ?? '');
+/** Whether they have come, left or been turned away since the doors of the webinar opened. */
+const isOfThisRoom = ({ createdAt, endedAt = createdAt }: Contribution, { webinar }: Production): boolean =>
+  Boolean(webinar?.openedAt) && endedAt >= (webinar?.openedAt ?? '');
 
 /** They left a moment ago, perhaps only to load their page again. A lost guest has been away for longer. */
 const hasJustLeft = ({ endReason, endedAt = '' }: Contribution): boolean =>
@@ -50,8 +50,8 @@ const wasLetIn = ({ admissionStatus, hostedBy }: Contribution): boolean =>
   admissionStatus === 'approved' || hostedBy !== undefined;
 
 /** The host let them in after all, but their program had already left. */
-const isForgiven = (last: Contribution | undefined): boolean =>
-  last?.endReason === 'declined' && last.admissionStatus === 'approved';
+const isForgiven = (last: Contribution | undefined, label: string): boolean =>
+  last?.endReason === 'declined' && last.admissionStatus === 'approved' && last.label === label;
 
 /** The guests of all productions: how they join, the host's decisions about them, and how they leave. */
 export const createContributions = ({ store, accounts, invites, presence, streams }: Given) => {
@@ -204,7 +204,7 @@ export const createContributions = ({ store, accounts, invites, presence, stream
       const known = place?.label === label ? place : undefined;
       const autoApproved = letsIn(invite, account);
       const wasInside = invite.webinarRole !== undefined && known?.admissionStatus === 'approved';
-      const isAdmitted = autoApproved || isLetIn(invite, production) || wasInside || isForgiven(earlier.at(-1));
+      const isAdmitted = autoApproved || isLetIn(invite, production) || wasInside || isForgiven(earlier.at(-1), label);
       const isStillHere = known && (!known.endReason || hasJustLeft(known));
       const joined = { ...device, label, sourceType, client, inviteId: invite.id, endReason: null, endedAt: undefined };
       const contribution =

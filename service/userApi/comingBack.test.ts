@@ -73,6 +73,8 @@ const createStory = async () => {
 
   const does: Record<string, () => Promise<unknown>> = {
     'is let in': () => decide('PATCH', 'admission', { status: 'approved' }),
+    'is declined': () => decide('PATCH', 'admission', { status: 'declined' }),
+    'is declined for good': () => decide('PATCH', 'admission', { status: 'declined', declineFor: 'webinar' }),
     'is brought on stage': () => decide('PATCH', 'webinar', { role: 'speaker' }),
     'is removed': () => decide('POST', 'revoke'),
     leaves: async () => {
@@ -136,6 +138,13 @@ test.each([
   ],
   [`${speaker}, leaves, comes by a`, 'inside, on stage, same place, Ana'],
   [`${speaker}, is removed, comes by a`, REMOVED],
+  // The host changes their mind before she asks again.
+  ['the room opens, comes by r, is declined, is let in, comes by r', 'inside, newcomer, Ana'],
+  ['the room opens, comes by r, is declined, is let in, comes by r as Eve', 'at the door, newcomer, Eve'],
+  [
+    `${guest}, leaves, the room opens, 5 minutes, comes by a, is declined for good, comes by a`,
+    'refused: The host has declined your request to join.',
+  ],
   [`${listener}, leaves, 5 minutes, comes by r`, 'inside, same place, Ana'],
   [`${listener}, comes by r from desk, is let in, leaves, is removed, comes by s`, 'at the door, newcomer, Ana'],
   [`${listener}, the room closes, 5 minutes, the room opens, comes by r`, 'at the door, newcomer, Ana'],
