@@ -120,7 +120,9 @@ const strokesLayer = ({ drawingStrokes: strokes = [] }: Layered): ProgramLayer[]
   strokes.length > 0 ? [{ id: 'strokes', type: 'strokes', z: UNNUMBERED, strokes }] : [];
 
 const guestLayer = (source: RemoteSource, look: GuestLook | undefined, orientation: Orientation): ProgramLayer => {
-  const seen = look?.hasBackdrop ? source : seenOf('remote', source, look?.size, orientation);
+  // While the camera is off, the tile keeps the shape of the last picture.
+  const size = look?.size ?? { width: source.videoWidth, height: source.videoHeight };
+  const seen = look?.hasBackdrop ? source : seenOf('remote', source, size, orientation);
   if (look?.isCameraOff)
     return { ...placeOf(seen), type: 'guest-tile', name: look.name, nameOnly: look.nameOnly, url: look.pictureUrl };
   return {
