@@ -283,6 +283,20 @@ test('in a conversation each name stays with its person, and the logo in its cor
   expect(turn(named, 'portrait', wide.aspectLayouts).middles).toEqual([onAna, onBo]);
 });
 
+test('guests with wide pictures in the tall tiles of 9:16 are as wide in 16:9, and none hides another', () => {
+  const guest = (id: string, x: number, y: number) => ({ id, name: id, x, y, w: 259, h: 461 });
+  const [ana, ben] = [guest('ana', 34, 34), guest('ben', 34, 465)];
+  const remoteSources = [ana, ben].map((one) => ({ ...one, videoWidth: 1280, videoHeight: 720 }));
+  const canvas = { ...blank, orientation: 'portrait' as const, remoteSources };
+  const { composition, aspectLayouts } = turnComposition(canvas, emptyAspectLayouts(), 'landscape');
+  const boxes = composition.remoteSources.map(({ x, y, w, h }) => [x, y, w, h].map(Math.round));
+  expect(boxes).toEqual([
+    [60, 0, 460, 259],
+    [60, 281, 460, 259],
+  ]);
+  expect(turnComposition(composition, aspectLayouts, 'portrait').composition.remoteSources).toMatchObject([ana, ben]);
+});
+
 test('a guest who is away for now keeps their half of the frame in the other format', () => {
   const half = { y: 0, w: 480, h: 540, crop: { x: 0.25, y: 0, w: 0.5, h: 1 }, videoWidth: 1280, videoHeight: 720 };
   const here = { ...half, id: 'ana', name: 'Ana', x: 0, visible: true };
