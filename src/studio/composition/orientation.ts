@@ -16,7 +16,7 @@ import { refilledBox } from './newLayers';
 import { DEFAULT_OVERLAY_BOXES, OVERLAY_BOX_KEYS, type OverlayKey } from './overlays';
 import { plateOf } from './plates';
 import { type BoxMap, recallBox, remapLayerBox, remapOverlayBox, turnLayer } from './remap';
-import { isLargest, seenOf, shapeArrangedFor } from './seen';
+import { isLargest, seenGuest, shapeArrangedFor } from './seen';
 import type { CanvasSource, Composition, MediaSource, RemoteSource, ScreenSource, TextSource } from './sources';
 import { textBoxOfHeight } from './textSources';
 import { rescaleFontSize } from './textStyle';
@@ -162,8 +162,7 @@ const isFullFrame = ({ x, y, w, h, rotation }: CanvasSource, { width, height }: 
  * them smaller.
  */
 const asHighAsSeen = (guest: RemoteSource, orientation: Orientation): RemoteSource => {
-  const { videoWidth: width, videoHeight: height } = guest;
-  const { y, h } = seenOf('remote', guest, { width, height }, orientation);
+  const { y, h } = seenGuest(guest, orientation);
   return guest.rotation ? guest : { ...guest, y, h };
 };
 
