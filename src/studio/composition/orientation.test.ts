@@ -79,7 +79,7 @@ const wide = { x: 0, y: 0, w: 960, h: 540 };
 const upright = { x: 0, y: 0, w: 540, h: 960 };
 const middle = { x: (1 - 0.31640625) / 2, y: 0, w: 0.31640625, h: 1 };
 const whole = { x: 0, y: 0, w: 1, h: 1 };
-const camera = { id: 'camera', name: 'Camera', deviceId: 'd', aspect: 16 / 9, visible: true };
+const camera = { id: 'camera', name: 'Camera', deviceId: 'd', visible: true };
 const picture = { id: 'picture', name: 'Picture', url: 'a.png' };
 const title = { id: 'title', name: 'Title', content: 'Tonight', style: { ...defaultTextStyle(), fontSize: 28 } };
 const small = { x: 100, y: 100, w: 200, h: 40 };
@@ -226,8 +226,8 @@ test('layers that stand apart in 9:16 do not hide each other in 16:9', () => {
   const [name = [], work = []] = turned({ textSources: lines });
   expect([name[3], work[3], (work[1] ?? 0) - (name[1] ?? 0)]).toEqual([48, 34, 50]);
   // Two cameras that share the frame share it again, and the name stays on its camera.
-  const above = { ...layer('above', 0, 0, 540, 480), deviceId: 'd', aspect: 16 / 9 };
-  const below = { ...layer('below', 0, 480, 540, 480), deviceId: 'e', aspect: 16 / 9 };
+  const above = { ...layer('above', 0, 0, 540, 480), deviceId: 'd' };
+  const below = { ...layer('below', 0, 480, 540, 480), deviceId: 'e' };
   expect(turned({ cameraSources: [above, below], textSources: [text('name', 135, 840, 270, 60)] })).toEqual([
     [0, 0, 480, 540],
     [480, 0, 480, 540],
