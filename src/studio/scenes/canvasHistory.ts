@@ -50,7 +50,6 @@ type RunningField =
   | 'deviceId'
   | 'deviceLabel'
   | 'devicePort'
-  | 'aspect'
   | 'captureKind'
   | 'desktopSourceId'
   | 'desktopSourceName'
