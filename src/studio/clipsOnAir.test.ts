@@ -417,6 +417,22 @@ test.each(MODES)(
   },
 );
 
+test.each(MODES)('%s: an old replay is seen although the film in front holds its last frame', async (mode) => {
+  const studio = openStudio(mode, [{ ...clip('old'), visible: false }, film()]);
+  await studio.take();
+  await studio.goVero();
+  studio.end('film');
+  studio.send('old', { type: 'play' });
+  await studio.take();
+  expect([studio.onVero(), studio.playing()]).toEqual([['old'], ['old']]);
+  await studio.leaveAndReturn();
+  expect([studio.onVero(), studio.playing()]).toEqual([['film'], ['film']]);
+  // A film in front that still plays stays there.
+  studio.send('old', { type: 'play' });
+  await studio.take();
+  expect(studio.onVero()).toEqual(['old', 'film']);
+});
+
 test.each(MODES)('%s: films that were off and were tried with Play wait for Play in the show, too', async (mode) => {
   const talk = ['one', 'two', 'three'];
   const studio = openStudio(

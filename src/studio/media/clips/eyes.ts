@@ -11,6 +11,7 @@ import {
   withFilmsOfScene,
   withoutCoveredReplays,
   withSceneChanged,
+  withWayFor,
 } from './clipRecords';
 import { hiddenAtEnd, isActive, shownByPlay } from './clipUses';
 
@@ -59,6 +60,11 @@ export const createEyes = ({ store, program, changeHistory }: Given) => {
     /** Shows a clip that is off when its Play key is pressed. */
     open: (source: MediaSource) =>
       changeScene(sceneOfKeys(source.id), changeClip(source.id, shownByPlay), opensOnVero(source)),
+    /** Shows a film that has been started behind others that are over. */
+    clearWay: ({ id }: MediaSource, isOver: (film: MediaSource) => boolean) => {
+      for (const sceneId of new Set([onAir.getState().sceneId, sceneOfKeys(id)]))
+        changeScene(sceneId, withWayFor(id, isOver));
+    },
     /**
      * Hides a film that has ended on Vero, but not its copies in other scenes. One that only Preview shows is hidden if
      * it is played by hand: the others begin when they come on Vero.
