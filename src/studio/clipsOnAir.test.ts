@@ -489,13 +489,21 @@ test('a film that is heard while it is hidden stays hidden when Play is pressed'
   expect([studio.onVero(), studio.playing()]).toEqual([[], ['film']]);
 });
 
-test('GO VERO plays no film again that was shown to the hall alone and has been deleted', async () => {
-  const studio = openStudio('studio', [film({ onEnd: 'hide' }), clip('operation', { onEnd: 'hide' })]);
+test('GO VERO plays no film again that was shown to the hall alone and has been deleted or switched off', async () => {
+  const hall = ['film', 'operation', 'interview'];
+  const studio = openStudio(
+    'studio',
+    hall.map((id) => clip(id, { onEnd: 'hide' })),
+  );
   await studio.take();
-  for (const id of ['film', 'operation']) studio.end(id);
+  for (const id of hall) studio.end(id);
   const named = () => filmsBackWithShow(studio.store.getState(), studio.onAir.getState()).map(({ name }) => name);
-  expect(named()).toEqual(['film', 'operation']);
+  expect(named()).toEqual(hall);
   studio.actions.removeMediaSource('operation');
+  // The first press shows it on Preview.
+  studio.pressEye('interview');
+  expect(named()).toEqual(['film', 'interview']);
+  studio.pressEye('interview');
   expect(named()).toEqual(['film']);
   await studio.goVero();
   expect(studio.onVero()).toEqual(['film']);

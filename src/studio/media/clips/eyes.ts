@@ -21,10 +21,13 @@ type Given = {
   changeHistory: Canvas['changeHistory'];
 };
 
-/** The films on Vero that have hidden themselves and that the next show plays again, if their scene still has them. */
+/**
+ * The films on Vero that have hidden themselves and that the next show plays again. One that has been deleted or
+ * switched off on Preview stays away.
+ */
 export const filmsBackWithShow = (state: StudioState, { composition, sceneId }: OnAir): MediaSource[] => {
-  const present = clipsInScene(state, sceneId);
-  return composition.mediaSources.filter((film) => film.isOver && present.some(({ id }) => id === film.id));
+  const wanted = clipsInScene(state, sceneId).filter((film) => film.isOver || isActive(film));
+  return composition.mediaSources.filter((film) => film.isOver && wanted.some(({ id }) => id === film.id));
 };
 
 /** Shows and hides clips by themselves, which is no step of undo: films at their end, and clips that Play starts. */
