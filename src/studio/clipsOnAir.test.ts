@@ -417,6 +417,28 @@ test.each(MODES)(
   },
 );
 
+test.each(MODES)('%s: an opener that returns with its scene is not heard behind a replay', async (mode) => {
+  const studio = openStudio(mode, [film({ onEnd: 'hide' })]);
+  await studio.take();
+  await studio.goVero();
+  studio.end('film');
+  studio.add('replay');
+  await studio.take();
+  studio.end('replay');
+  await studio.leaveAndReturn();
+  expect([studio.onVero(), studio.playing()]).toEqual([['film'], ['film']]);
+});
+
+test('a replay that viewers have not seen yet is still there when its scene returns', async () => {
+  const studio = openStudio('studio', [film({ onEnd: 'hide' })]);
+  await studio.take();
+  await studio.goVero();
+  studio.end('film');
+  studio.add('replay');
+  await studio.leaveAndReturn();
+  expect(studio.onVero()).toEqual(['film', 'replay']);
+});
+
 test.each(MODES)('%s: an old replay is seen although the film in front holds its last frame', async (mode) => {
   const studio = openStudio(mode, [{ ...clip('old'), visible: false }, film()]);
   await studio.take();

@@ -181,9 +181,22 @@ const filmsCovering = (canvas: Composition, film: MediaSource): MediaSource[] =>
   );
 };
 
-/** Switches off each replay behind another film that covers it. */
-export const withoutCoveredReplays = <Canvas extends Composition>(canvas: Canvas): Canvas =>
-  withFilms(canvas, (film) => isReplay(film) && filmsCovering(canvas, film).length > 0, { visible: false });
+const beginsWithScene = (film: MediaSource): boolean => {
+  const { settings } = playableOf(film);
+  return !film.playsOnce && !isLooping(settings) && settings.autoPlay !== 'off';
+};
+
+/**
+ * All films that are on begin when their scene returns, also those that nobody sees behind another one. A replay makes
+ * way for the films of the scene and for a later replay, unless it has yet to be seen.
+ */
+export const withoutReplaysInTheWay =
+  (wasOnVero: (id: string) => boolean) =>
+  <Canvas extends Composition>(canvas: Canvas): Canvas => {
+    const covering = canvas.mediaSources.filter(beginsWithScene).flatMap((film) => filmsCovering(canvas, film));
+    const isInTheWay = (film: MediaSource) => covering.includes(film) || filmsCovering(canvas, film).length > 0;
+    return withFilms(canvas, (film) => isReplay(film) && wasOnVero(film.id) && isInTheWay(film), { visible: false });
+  };
 
 /** Play has started a film: those that cover it with their last frame hide themselves. */
 export const withWayFor =

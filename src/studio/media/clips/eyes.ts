@@ -9,7 +9,7 @@ import {
   sceneIdsOf,
   withFilmsBack,
   withFilmsOfScene,
-  withoutCoveredReplays,
+  withoutReplaysInTheWay,
   withSceneChanged,
   withWayFor,
 } from './clipRecords';
@@ -91,8 +91,9 @@ export const createEyes = ({ store, program, changeHistory }: Given) => {
         if (isBack) changeScene(sceneId, withFilmsBack(stays));
       }
     },
-    /** Viewers saw a replay when the next one was added in front of it. Only the next one comes back with the scene. */
-    leaveScene: (sceneId: string) => changeScene(sceneId, withoutCoveredReplays),
+    /** Switches off replays that would play together with another film when the scene returns. */
+    leaveScene: (sceneId: string, wasOnVero: (id: string) => boolean) =>
+      changeScene(sceneId, withoutReplaysInTheWay(wasOnVero)),
     /** Every film that is on belongs to its scene from now on, and those that have hidden themselves are back. */
     beginShow: () => {
       program.change(withFilmsOfScene);

@@ -284,7 +284,8 @@ export const createRunningClips = ({
     // Undo changes only the canvas, so the settings are copied to the other scenes here.
     store.update(withSettingsEverywhere);
     eyes.bringFilmsBack();
-    if (isAnotherScene(onAir.getState().sceneId, last.sceneId)) eyes.leaveScene(last.sceneId);
+    if (isAnotherScene(onAir.getState().sceneId, last.sceneId))
+      eyes.leaveScene(last.sceneId, (id) => last.uses.get(id)?.isOnAir === true);
     for (const source of store.getState().mediaSources) lastKnown.set(source.id, source);
     const before = last;
     last = look();
