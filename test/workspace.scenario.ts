@@ -214,7 +214,7 @@ test('on a laptop, no other trouble hides that somebody speaks and nobody hears 
     store.update((state) => ({
       ...state,
       noticesBelow,
-      speakingWhileMutedHint: { channel: 'Mic', because: 'muted' },
+      missed: [{ matter: 'muted Mic', because: 'muted', channels: ['Mic'], since: 0, lastAt: 9000 }],
     }));
   }, trouble);
   const stack = await page.locator('.notices').boundingBox();

@@ -1,4 +1,4 @@
-import { GapNotice, RecoveryBanner, SilentVeroBanner, VeroFailureModal } from '../studio/broadcast';
+import { GapNotice, MissedNotices, RecoveryBanner, VeroFailureModal } from '../studio/broadcast';
 import type { StudioNotice, StudioState, VeroFailure } from '../studio/runtime';
 import { AfterwardsNotice, CornerNotice } from '../studio/workspace';
 import { NoticeStack } from '../ui';
@@ -14,13 +14,10 @@ const TROUBLE: Partial<StudioState> = {
     attempt: 2,
     maxAttempts: 3,
   },
-  silentVeroWarning: {
-    show: 'broadcast',
-    stage: 'capture',
-    source: 'Piano',
-    detail: 'The "Piano" source stopped producing audio.',
-  },
-  speakingWhileMutedHint: { channel: 'Mic', because: 'muted' },
+  missed: [
+    { matter: 'stopped Piano', because: 'stopped', channels: ['Piano'], since: 0, lastAt: 9000 },
+    { matter: 'muted Mic', because: 'muted', channels: ['Mic'], since: 0, lastAt: 9000 },
+  ],
   veroGapSeconds: 8,
 };
 
@@ -40,7 +37,7 @@ export const Alerts = () => (
         <AfterwardsNotice asks="otp" />
         <GapNotice />
         <RecoveryBanner />
-        <SilentVeroBanner onOpenMixer={nothing} />
+        <MissedNotices onOpenMixer={nothing} />
         <CornerNotice notice={RECORDED} closeNoticeModal={nothing} showNoticeModal={nothing} reveal={NO_FOLDERS} />
       </NoticeStack>
     </main>

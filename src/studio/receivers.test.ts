@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ConnectedPlatformAccount } from '../../bridge/broadcast/platforms';
+import type { SavedRtmpItem } from '../../bridge/broadcast/savedRtmp';
 import type { VarNeloBridge } from '../../bridge/mainWindow';
 import { readStudioCapabilities } from '../config/studioCapabilities';
 import { createTestBroadcast } from './broadcast/broadcast.fixture';
@@ -11,7 +12,18 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 const KEY = 'hall-key';
-const HALL = { id: 'kept', name: 'Hall', platform: 'rtmp', rtmpUrl: 'rtmp://a.example/live', keyHint: '' } as const;
+const HALL: SavedRtmpItem = {
+  id: 'kept',
+  name: 'Hall',
+  platform: 'rtmp',
+  rtmpUrl: 'rtmp://a.example/live',
+  keyHint: '',
+  keyReadable: true,
+  savedAt: '',
+  lastUsedAt: '',
+  lastFailedAt: '',
+  lastFailure: '',
+};
 
 const youtube = connectedAccount();
 const pageOf = (accountId: string) =>
@@ -88,9 +100,7 @@ type Launched = Awaited<ReturnType<ReturnType<typeof setUp>['launch']>>;
 const prepare = async (launch: () => Promise<Launched>) => {
   const studio = await launch();
   await studio.readAccounts();
-  const { name, rtmpUrl } = HALL;
-  studio.choose.updateDestinationDraft({ name, rtmpUrl, streamKey: KEY });
-  studio.choose.addRtmpDestination();
+  await studio.choose.addSavedRtmpDestination(HALL);
   studio.choose.addPlatformDestination('youtube', { externalId: 'UC1', accountId: 'y1', name: 'Harbour Nights' });
   studio.choose.addPlatformDestination('facebook', { externalId: 'page', accountId: 'f1', name: 'Pier 9' });
   await studio.pass();

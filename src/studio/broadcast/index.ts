@@ -1,12 +1,11 @@
 export { EmptyVeroAlert } from './alerts/EmptyVero';
 export { GapNotice } from './alerts/GapNotice';
 export { LostWindowNotice } from './alerts/LostWindowNotice';
+export { MissedNotices } from './alerts/MissedNotices';
 export { NotOnVero } from './alerts/NotOnVero';
 export { RecoveryBanner } from './alerts/RecoveryBanner';
-export { SilentVeroBanner } from './alerts/SilentVeroBanner';
-export { SoloNotice } from './alerts/SoloNotice';
+export { SoloOver } from './alerts/SoloOver';
 export { StreamWarning } from './alerts/StreamWarning';
-export { UnheardGuests } from './alerts/UnheardGuests';
 export { VeroFailureModal, VeroFailureNotice } from './alerts/VeroFailure';
 export { type Broadcast, createBroadcast, useBroadcast } from './createBroadcast';
 export { GoVeroButton } from './GoVeroButton';

@@ -283,6 +283,17 @@ test('in a conversation each name stays with its person, and the logo in its cor
   expect(turn(named, 'portrait', wide.aspectLayouts).middles).toEqual([onAna, onBo]);
 });
 
+test('a guest who is away for now keeps their half of the frame in the other format', () => {
+  const half = { y: 0, w: 480, h: 540, crop: { x: 0.25, y: 0, w: 0.5, h: 1 }, videoWidth: 1280, videoHeight: 720 };
+  const here = { ...half, id: 'ana', name: 'Ana', x: 0, visible: true };
+  const away = { ...half, id: 'ben', name: 'Ben', x: 480, visible: false, awaits: 'guest' as const };
+  const { composition } = turnComposition({ ...blank, remoteSources: [here, away] }, emptyAspectLayouts(), 'portrait');
+  expect(composition.remoteSources).toMatchObject([
+    { x: 0, y: 0, w: 540, h: 480 },
+    { x: 0, y: 480, w: 540, h: 480 },
+  ]);
+});
+
 test('a display that fills one frame is whole in the other, and fills the first one again', () => {
   const before = { x: 200, y: 100, w: 480, h: 270 };
   const share = {

@@ -174,7 +174,9 @@ export const turnComposition = <Canvas extends Composition>(
   const plates = new Set(composition.textSources.map(({ id }) => plateOf(composition, id)?.id));
   const order = layersInOrder(composition, composition.mediaSources.filter(isSeen));
   const isShown = ({ visible }: CanvasSource): boolean => visible !== false;
-  const layers = order.filter(isShown);
+  /** A guest who is away for now keeps their part of the arrangement. */
+  const isAwaited = (layer: CanvasSource): boolean => 'awaits' in layer && layer.awaits !== undefined;
+  const layers = order.filter((layer) => isShown(layer) || isAwaited(layer));
   const isBackground = ({ id }: CanvasSource): boolean =>
     order.slice(order.findIndex((layer) => layer.id === id) + 1).some(isShown);
 

@@ -78,6 +78,10 @@ export type RemoteSource = CanvasSource & {
   /** The size of the latest picture from the guest. */
   videoWidth?: number;
   videoHeight?: number;
+  /**
+   * Hidden for now, but with a place in this scene: until the guest is back, or until the operator brings them back.
+   */
+  awaits?: 'guest' | 'operator';
   error?: string;
 };
 

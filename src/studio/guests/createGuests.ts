@@ -71,9 +71,10 @@ export const createGuests = (given: Given) => {
   const production = createOwnProduction({
     ...shared,
     removeRelays: (relayIds) => {
-      remove(relayIds);
-      places.dropAll();
+      list.remove(relayIds);
+      places.giveUpPlaces(relayIds);
     },
+    dropGuestsOf: places.dropGuestsOf,
   });
   const rtmpInput = createRtmpInput({ ...shared, list, places });
   const decisions = createGuestDecisions({

@@ -7,6 +7,7 @@ import {
   isInviteSlot,
   isRtmpInput,
   isSharedScreen,
+  shareRelayId,
 } from '../remote';
 import type { StudioState } from '../runtime';
 import type { Sound } from '../sound';
@@ -58,11 +59,11 @@ export const createGuestDecisions = ({ store, list, ask, links, places, sound, a
     }
   };
 
-  /** Takes the guest off the air at once, whatever the service answers. */
+  /** Takes the guest and their screen off the air at once, whatever the service answers. */
   const removeGuest = async (relay: GuestRecord): Promise<void> => {
     const { id, audioChannelName } = relay;
     const ids = contributionOf(relay);
-    places.hide(id);
+    for (const each of [id, shareRelayId(id)]) places.hide(each);
     if (audioChannelName) sound.mixer.channels.update(audioChannelName, { muted: true });
     list.patchRelay(id, { removalError: undefined });
     try {

@@ -198,7 +198,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
           : [input, ...state.relays];
         return { ...state, relays, ...reconcileGuestAudioChannels(relays, state) };
       }),
-    /** Removes relays that no longer exist at the service, with their layers on the canvas. */
+    /** Removes relays that no longer exist at the service. */
     remove: (relayIds: readonly string[]) => {
       for (const id of relayIds) removed.set(id, performance.now());
       store.update((state) => {
@@ -210,7 +210,6 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
           relays,
           absentGuests: state.absentGuests.filter(isOther),
           ...reconcileGuestAudioChannels(relays, state),
-          remoteSources: state.remoteSources.filter(({ relayId }) => !relayIds.includes(relayId ?? '')),
           remoteInvite: isOffered ? state.remoteInvite : null,
         };
       });

@@ -14,6 +14,8 @@ type Given = {
   ask: AskProduction;
   /** Removes relays that no longer exist at the service. */
   removeRelays: (relayIds: readonly string[]) => void;
+  /** Called when a production has ended: its guests cannot come back. */
+  dropGuestsOf: (productionId: string) => void;
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
 };
@@ -22,7 +24,7 @@ type Given = {
  * Keeps Studio's production open, so that guests can be invited at any time and earlier links work. While the service
  * cannot be reached, it tries again with growing pauses.
  */
-export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notices, addLog }: Given) => {
+export const createOwnProduction = ({ store, isOffered, ask, notices, addLog, ...given }: Given) => {
   let opening: Promise<void> | undefined;
   let ending: Promise<void> | undefined;
   let retry: ReturnType<typeof setTimeout> | undefined;
@@ -48,7 +50,7 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
   const removeRelaysOf = (productionId: string) => {
     const { relays, absentGuests } = store.getState();
     const ofProduction = [...relays, ...absentGuests].filter((relay) => relay.productionId === productionId);
-    removeRelays(ofProduction.map(({ id }) => id));
+    given.removeRelays(ofProduction.map(({ id }) => id));
   };
   const open = async () => {
     const { production } = await askForOpen();
@@ -87,6 +89,7 @@ export const createOwnProduction = ({ store, isOffered, ask, removeRelays, notic
     if (!productionId || !isProductionOpen(store.getState())) return;
     const { production, terminatedContributions, enforcement } = await ask('end', { productionId });
     removeRelaysOf(productionId);
+    given.dropGuestsOf(productionId);
     // A scheduled webinar may have been opened in the meantime.
     if (store.getState().remoteProduction?.id === productionId)
       patch(store, { remoteProduction: production, remoteInvite: null, audiencePicture: null });

@@ -6,6 +6,7 @@ import { createStore } from '../../store';
 import { cloneComposition, emptyComposition } from '../composition';
 import type { OnAir } from '../program';
 import { createNotices, type StudioState } from '../runtime';
+import { createCanvas, createCanvasPreviews } from '../scenes';
 import type { Sound } from '../sound';
 import { createDefaultStudioState } from '../studioState';
 import { createGuests } from './createGuests';
@@ -186,9 +187,15 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}, start: P
         channels[name] ? { ...channels, [name]: { ...channels[name], ...fields } } : channels;
       return { ...state, channels: changed(state.channels), restingChannels: changed(state.restingChannels) };
     });
+  const canvas = createCanvas({
+    store,
+    previews: createCanvasPreviews(new EventTarget() as Window),
+    addLog: () => {},
+    captures: { share: () => true, streamOf: () => null },
+  });
   const guests = createGuests({
     store,
-    changeHistory: () => {},
+    changeHistory: canvas.changeHistory,
     feeds: {
       sources: createStore({}),
       setTrack: () => {},
@@ -249,6 +256,7 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}, start: P
   return {
     world,
     store,
+    canvas: canvas.actions,
     guests,
     /** The groups that Studio has given to guests on their arrival, by bus. */
     groups,

@@ -1,8 +1,8 @@
 import type { CreatedInvite, ListedInvite, PicturePublish, ProductionRecord } from '../../../bridge/guests/production';
 import { textOf } from '../../../bridge/reading';
 import { finiteOr, type UnknownRecord } from '../composition';
-import { type InviteLinks, isWebinarOpen, sharerIdOf } from '../remote';
-import { entriesLike, isHoldingWebinar, type StatePart, type StudioState, textsOf } from '../runtime';
+import { type InviteLinks, isWebinarOpen } from '../remote';
+import { entriesLike, isHoldingWebinar, type StatePart, type StudioState } from '../runtime';
 
 /** The newest link for guests, with everything that the service said about it when it was created. */
 export type RemoteInvite = (ListedInvite | CreatedInvite) & InviteLinks;
@@ -24,12 +24,9 @@ export type GuestsState = {
   guestNames: Readonly<Record<string, string>>;
   /** Guests of Studio's own show, by relay id. They may come back to their places until the production ends. */
   metGuests: Readonly<Record<string, MetGuest>>;
-  /** Guests who were taken out of the picture, by relay id, with the scenes that showed them. */
-  hiddenGuests: Readonly<Record<string, HiddenGuest>>;
 };
 /** `at` is the time at which they first came. */
 type MetGuest = { at: number; productionId: string };
-type HiddenGuest = { scenes: readonly string[]; isByHand: boolean };
 
 declare module '../runtime/state' {
   interface StudioState extends GuestsState {}
@@ -38,22 +35,14 @@ declare module '../runtime/state' {
 /** Between rehearsal and show, Studio may be closed. In the next show, other guests come. */
 const MET_KEPT_MS = 36 * 60 * 60_000;
 
-const restoreNotes = (saved: UnknownRecord): Pick<GuestsState, 'metGuests' | 'hiddenGuests'> => {
-  const met = Object.entries(entriesLike<UnknownRecord>({}, saved.metGuests))
-    .map(([id, { at, productionId }]) => [id, { at: finiteOr(at, 0), productionId: textOf(productionId) }] as const)
-    .filter(([, { at }]) => Date.now() - at < MET_KEPT_MS);
-  const hidden = Object.entries(entriesLike<UnknownRecord>({}, saved.hiddenGuests));
-  return {
-    metGuests: Object.fromEntries(met),
-    hiddenGuests: Object.fromEntries(
-      hidden
-        .filter(([id]) => met.some(([other]) => other === sharerIdOf(id)))
-        .map(([id, { scenes, isByHand }]) => [id, { scenes: textsOf(scenes), isByHand: isByHand === true }]),
-    ),
-  };
-};
+const restoreMetGuests = (saved: unknown): GuestsState['metGuests'] =>
+  Object.fromEntries(
+    Object.entries(entriesLike<UnknownRecord>({}, saved))
+      .map(([id, { at, productionId }]) => [id, { at: finiteOr(at, 0), productionId: textOf(productionId) }] as const)
+      .filter(([, { at }]) => Date.now() - at < MET_KEPT_MS),
+  );
 
-export const guestsPart: StatePart<GuestsState, 'guestNames' | 'metGuests' | 'hiddenGuests'> = {
+export const guestsPart: StatePart<GuestsState, 'guestNames' | 'metGuests'> = {
   initial: () => ({
     remoteProduction: null,
     remoteInvite: null,
@@ -62,10 +51,12 @@ export const guestsPart: StatePart<GuestsState, 'guestNames' | 'metGuests' | 'hi
     isGuestListRead: false,
     guestNames: {},
     metGuests: {},
-    hiddenGuests: {},
   }),
-  saved: ['guestNames', 'metGuests', 'hiddenGuests'],
-  restore: (saved) => ({ guestNames: entriesLike('', saved.guestNames), ...restoreNotes(saved) }),
+  saved: ['guestNames', 'metGuests'],
+  restore: ({ guestNames, metGuests }) => ({
+    guestNames: entriesLike('', guestNames),
+    metGuests: restoreMetGuests(metGuests),
+  }),
 };
 
 /** The audience of a webinar, which gets one picture and its sound. */

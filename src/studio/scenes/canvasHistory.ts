@@ -81,6 +81,7 @@ const EDITED: Record<Exclude<FieldOf<Composition[LiveList][number]>, RunningFiel
   rotation: true,
   crop: true,
   visible: true,
+  awaits: true,
   locked: true,
   filters: true,
   settings: true,
@@ -173,7 +174,7 @@ export const mergeCompositionForHistory = (live: RecordedCanvas, recorded: Recor
       const restore = (layer: Layer) => {
         const before = findIn(recorded, list, layer);
         if (before) return restored(layer, before);
-        return isByHand(layer, recorded) ? { ...layer, visible: false } : layer;
+        return isByHand(layer, recorded) ? { ...layer, visible: false, awaits: undefined } : layer;
       };
       return [list, layersOf(live, list).map(restore)];
     }),

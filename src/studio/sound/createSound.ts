@@ -25,8 +25,8 @@ import { installConsoleTools } from './consoleTools';
 import { openInputPreview } from './dialog/inputPreviewMeter';
 import { type BusTap, createMasterMix } from './graph/masterMix';
 import { createSoundInputs } from './graph/soundInputs';
-import { createSilentVeroGuard } from './guard/silentVeroGuard';
-import type { UnheardVoice } from './guard/unheardVoice';
+import { followMissed } from './guard/followMissed';
+import type { Missed } from './guard/missed';
 import { createHearing } from './guests/createHearing';
 import { createGuestChannels } from './guests/guestChannels';
 import { createGuestGroupStore } from './guests/guestGroupStore';
@@ -90,7 +90,12 @@ export const createSound = (given: Given) => {
   const routing = createRoutingRequest();
   const debugMode = startAudioDebugMode(storage, import.meta.env.DEV, addLog);
   const guestGroups = createGuestGroupStore(storage);
-  const { hearing, isHeardOnceLetIn, setChannelSend } = createHearing({ store, channels, groups: guestGroups, userId });
+  const { hearing, isHeardOnceLetIn, setChannelSend, openGroupsOf } = createHearing({
+    store,
+    channels,
+    groups: guestGroups,
+    userId,
+  });
   const seenGuests = followSeenGuests({
     store,
     groups: guestGroups,
@@ -101,7 +106,7 @@ export const createSound = (given: Given) => {
   const mix = createMasterMix({ store, inputs, hearing, onAir, debugMode, addLog });
   const monitor = createMonitor({ store, mix, addLog });
   const stopEndingSolo = channels.endSoloWith(mix.heard, hearing);
-  const silentGuard = createSilentVeroGuard({ store, onAir, hearing, mix, inputs, notices, addLog });
+  const missed = followMissed({ store, onAir, hearing, groups: guestGroups, mix, inputs, notices, addLog });
 
   const guard = createRouteGuard(tools);
   const capture = bridge.processAudio && createProcessAudioCapture(bridge.processAudio, addLog);
@@ -257,11 +262,13 @@ export const createSound = (given: Given) => {
       setSoloed: (name: string, isOn: boolean): void => channels.setSolo(isOn ? name : undefined),
       moveGuest: seenGuests.moveGuest,
       setChannelSend,
-      /** Undoes the key because of which a voice is not heard. Only faders are left to the operator. */
-      letBeHeard: ({ channel, because }: UnheardVoice): void => {
+      /** Undoes the key because of which these are not heard. Only faders are left to the operator. */
+      letBeHeard: ({ because, channels: names }: Pick<Missed, 'because' | 'channels'>): void => {
         if (because === 'solo') channels.setSolo(undefined);
-        else if (because === 'routing') setChannelSend(channel, MASTER_BUS, true);
-        else updateChannel(because === 'master-muted' ? MASTER_CHANNEL : channel, { muted: false });
+        else if (because === 'master-muted') updateChannel(MASTER_CHANNEL, { muted: false });
+        else if (because === 'group') openGroupsOf(names);
+        else if (because === 'routing') for (const name of names) setChannelSend(name, MASTER_BUS, true);
+        else for (const name of names) updateChannel(name, { muted: false });
       },
       deleteAudioChannel: (name: string): void => {
         if (NEVER_DELETED.includes(name) || channels.get(name)?.removable === false) return;
@@ -286,7 +293,7 @@ export const createSound = (given: Given) => {
       dawChannels.dispose();
       screenSound.dispose();
       processing.dispose();
-      silentGuard.dispose();
+      missed.dispose();
       monitor.dispose();
       mix.dispose();
       seenGuests.dispose();

@@ -6,12 +6,13 @@ export type { InputPreview } from './dialog/inputPreviewMeter';
 export { useDawChannel } from './dialog/useDawChannel';
 export { glide } from './graph/nodes';
 export type { Audience, SoundInput } from './graph/soundInputs';
-export { useIsHeardOnceLetIn, useMixerGuests } from './groupsPanel/mixerGuests';
-export { silenceTitle } from './guard/audioPresence';
-export { UNHEARD, unheardMatter } from './guard/silentVeroGuard';
-export { listenersOf, showOf, type UnheardBecause, type UnheardVoice, whyUnheard } from './guard/unheardVoice';
+export { useIsHeardOnceLetIn } from './groupsPanel/mixerGuests';
+export { MISSED } from './guard/followMissed';
+export { isTold, type Watched } from './guard/missed';
+export { missedWords } from './guard/missedWords';
+export { listenersOf, showOf, type UnheardBecause, whyUnheard } from './guard/whyUnheard';
 export { GuestMutedBadge, HostMutedBadge } from './guests/GuestMuted';
-export { BACKSTAGE_GROUP_ID, isGroupOnAir, listGuestGroups } from './guests/guestGroups';
+export { BACKSTAGE_GROUP_ID, listGuestGroups } from './guests/guestGroups';
 export { isHeardUnseen, isHostMuted } from './guests/guestRelays';
 export { guestAudioChannelName, reconcileGuestAudioChannels } from './guests/relayChannels';
 export type { Hearing } from './guests/whoHears';
@@ -21,7 +22,6 @@ export {
 } from './inputs/audioProcessing';
 export { AudioMixerPanel, AudioMixerToolbar, FullMixer } from './mixer/AudioMixerPanel';
 export { channelTitle } from './mixer/mixerViewModel';
-export { othersMuted, othersOn } from './mixer/othersOn';
 export { SoundAlert } from './mixer/SoundAlert';
 export { SourceVolumeControl } from './mixer/SourceVolumeControl';
 export { VeroMuteButton } from './mixer/VeroMuteButton';
@@ -31,7 +31,6 @@ export {
   isOverruled,
   isSilent,
   listClosedBySolo,
-  soloedChannelOf,
   withChannelFields,
   withSoloOver,
 } from './model/solo';

@@ -1,7 +1,6 @@
 import type { StatePart } from '../runtime';
 import { type ChannelMap, defaultChannels } from './channels';
-import type { SilenceWarning } from './guard/audioPresence';
-import type { UnheardVoice } from './guard/unheardVoice';
+import type { Watched } from './guard/missed';
 import { restoreChannels, restoreRestingChannels } from './model/restoreChannels';
 import { withSoloOver } from './model/solo';
 import type { MonitoringSnapshot } from './monitoring/outputMonitoring';
@@ -11,9 +10,8 @@ export type SoundState = {
   /** The operator's settings of channels whose source is away. */
   restingChannels: ChannelMap;
   outputMonitoring: MonitoringSnapshot;
-  /** The channel of somebody who speaks but is not heard, and the reason. */
-  speakingWhileMutedHint: UnheardVoice | null;
-  silentVeroWarning: SilenceWarning | null;
+  /** Who should be heard and is not, and why. `followMissed` keeps it. */
+  missed: readonly Watched[];
 };
 
 declare module '../runtime/state' {
@@ -25,8 +23,7 @@ export const soundPart: StatePart<SoundState> = {
     channels: { ...defaultChannels, Mic: { ...defaultChannels.Mic, gain: 78, muted: true } },
     restingChannels: {},
     outputMonitoring: { phase: 'off', requestedSinkId: null, activeSinkId: null },
-    speakingWhileMutedHint: null,
-    silentVeroWarning: null,
+    missed: [],
   }),
   saved: ['channels', 'restingChannels'],
   write: ({ channels }) => ({ channels: withSoloOver(channels) }),

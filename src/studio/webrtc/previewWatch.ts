@@ -6,6 +6,11 @@ export type PreviewExpectations = {
   expectVideo?: () => boolean;
   /** Whether a picture should arrive even though there is no video track yet. */
   expectPictureToStart?: () => boolean;
+  /**
+   * The last connection was replaced because its picture stood still. On a weak line that helps nobody, and each new
+   * connection interrupts the voice, so this one gives the picture more time.
+   */
+  hasStoodStill?: boolean;
   /** Without this, the sound is not watched. */
   expectSound?: () => boolean;
   /** Called once, when the first expected sound has arrived. */
@@ -13,7 +18,7 @@ export type PreviewExpectations = {
   onVideoFlow?: (isFlowing: boolean) => void;
 };
 
-const FRAMES = { everyMs: 2000, stalledAfterMs: 8000 };
+const FRAMES = { everyMs: 2000, stalledAfterMs: 8000, stalledAgainAfterMs: 60_000 };
 const SOUND = { everyMs: 1000, stalledAfterMs: 3000 };
 const FLOW = { everyMs: 250, stoppedAfterMs: 900 };
 
@@ -48,6 +53,7 @@ export const watchPreview = ({ peer, videoTrack, onStall, ...expected }: Given):
     timers.push(setInterval(round, everyMs));
   };
 
+  const stalledAfterMs = videoTrack && expected.hasStoodStill ? FRAMES.stalledAgainAfterMs : FRAMES.stalledAfterMs;
   let frames = { count: 0, changedAt: performance.now() };
   every(FRAMES.everyMs, videoTrack, (entries) => {
     const progress = pickVideoFrameProgress(entries);
@@ -58,7 +64,7 @@ export const watchPreview = ({ peer, videoTrack, onStall, ...expected }: Given):
     if (!isOwed) frames.changedAt = performance.now();
     // The count also falls, when the server starts a new stream.
     if ((progress ?? 0) !== frames.count) frames = { count: progress ?? 0, changedAt: performance.now() };
-    if (performance.now() - frames.changedAt >= FRAMES.stalledAfterMs) onStall('frames-stalled');
+    if (performance.now() - frames.changedAt >= stalledAfterMs) onStall('frames-stalled');
   });
 
   const { expectSound, onHeard, onVideoFlow } = expected;

@@ -139,7 +139,7 @@ describe('a received stream is watched', () => {
       peer: { getStats: async () => new Map(read(Date.now()).entries()) as unknown as RTCStatsReport },
       onStall: (reason) => heard.push(`${reason} ${Date.now()}`),
     });
-    await vi.advanceTimersByTimeAsync(20_000);
+    await vi.advanceTimersByTimeAsync(70_000);
     stop();
     return heard[0];
   };
@@ -151,7 +151,7 @@ describe('a received stream is watched', () => {
       TRACK,
       (at) => received('video', { framesDecoded: Math.min(at, 4000), bytesReceived: at }),
     ],
-    [undefined, {}, TRACK, (at) => received('video', { framesReceived: 30_000 - at })],
+    [undefined, {}, TRACK, (at) => received('video', { framesReceived: 100_000 - at })],
     [undefined, {}, TRACK, () => []],
     // The camera is off between the fourth second and the fifteenth.
     [
@@ -162,6 +162,15 @@ describe('a received stream is watched', () => {
     ],
     ['frames-stalled 8000', { expectVideo: yes }, TRACK, () => []],
     ['frames-stalled 8000', { expectPictureToStart: yes }, undefined, () => []],
+    // A weak line brings a picture now and then.
+    [
+      undefined,
+      { expectVideo: yes, hasStoodStill: true },
+      TRACK,
+      (at) => received('video', { framesDecoded: Math.floor(at / 50_000) }),
+    ],
+    ['frames-stalled 60000', { expectVideo: yes, hasStoodStill: true }, TRACK, () => []],
+    ['frames-stalled 8000', { expectPictureToStart: yes, hasStoodStill: true }, undefined, () => []],
     [
       'sound-stalled 5000',
       { expectSound: yes },

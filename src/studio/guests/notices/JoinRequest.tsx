@@ -3,15 +3,14 @@ import { RequestNotice } from '../../../ui';
 import { isCanvasOnVero, useStudio } from '../../runtime';
 import { MASTER_CHANNEL, showOf, useIsHeardOnceLetIn } from '../../sound';
 import { useGuests } from '../createGuests';
-import { isShownOnceLetIn } from '../onAir/guestLayers';
+import { entryOf, isShownOnceLetIn } from '../onAir/guestLayers';
 import type { WaitingGuest } from '../waitingGuests';
 import { GuestFace } from './GuestFace';
 
 /** What viewers get of somebody when the operator approves them. */
 const useEffectOfApproval = (relayId: string): string => {
   const hasViewers = useStudio((state) => showOf(state) !== undefined && !state.channels[MASTER_CHANNEL]?.muted);
-  const hasCamera = useStudio(({ relays }) => relays.some((one) => one.id === relayId && !one.contributorVideoMuted));
-  const isSeen = useStudio((state) => isCanvasOnVero(state) && isShownOnceLetIn(state, relayId)) && hasCamera;
+  const isSeen = useStudio((state) => isCanvasOnVero(state) && isShownOnceLetIn(state, relayId));
   const isHeard = useIsHeardOnceLetIn(relayId);
   if (hasViewers && isSeen) return 'If you approve, viewers see and hear them immediately.';
   if (hasViewers && isHeard) return 'If you approve, viewers hear them immediately, and see them once you show them.';
@@ -20,11 +19,11 @@ const useEffectOfApproval = (relayId: string): string => {
 
 /** The name of the scene into which a newcomer comes, if there are others in which they will be missing. */
 const useSceneOfApproval = (relayId: string): string | undefined =>
-  useStudio(({ system, scenes, activeScene, hiddenGuests }) =>
-    system === 'studio' && scenes.length > 1 && !hiddenGuests[relayId]
-      ? scenes.find(({ id }) => id === activeScene)?.name
-      : undefined,
-  );
+  useStudio((state) => {
+    const { system, scenes, activeScene } = state;
+    if (system !== 'studio' || scenes.length < 2 || entryOf(state, relayId) !== 'new') return undefined;
+    return scenes.find(({ id }) => id === activeScene)?.name;
+  });
 
 const Request = ({ guest }: { guest: WaitingGuest }) => {
   const { setGuestAdmission, keepGuestWaiting } = useGuests().actions;

@@ -1,4 +1,4 @@
-import { type Composition, orderWithGuests, type RemoteSource } from '../../composition';
+import { type CanvasSource, type Composition, orderWithGuests, type RemoteSource } from '../../composition';
 import {
   guestNameOf,
   isAdmitted,
@@ -17,26 +17,33 @@ import {
 import type { StudioState } from '../../runtime';
 import { beforeFirstTile, changeEveryCanvas, patchRecord } from '../../scenes';
 
+/** The guest, or the one who shares this screen. */
+const personOf = (relay: RelayRecord, { relays }: Pick<StudioState, 'relays'>): RelayRecord | undefined =>
+  isSharedScreen(relay) ? relays.find(({ id }) => id === sharerIdOf(relay.id)) : relay;
+
+/** They have been let in, and are not in the webinar of another Studio. */
+const isInside = (relay: RelayRecord, state: StudioState): boolean => {
+  const person = personOf(relay, state);
+  return person !== undefined && isAdmitted(person) && !isGuestGone(relay) && partOf(person, state) !== 'elsewhere';
+};
+
 /** The canvas of a webinar has only the people on its stage. */
-const hasPlace = (relay: RelayRecord, state: StudioState): boolean => {
-  if (state.system !== 'varbinar') return partOf(relay, state) === 'by group';
+const isOnWebinarStage = (relay: RelayRecord, state: StudioState): boolean => {
   if (!isSharedScreen(relay)) return partOf(relay, state) === 'picture and voice' && isAdmitted(relay);
   // An attendee who may share a screen is not seen, but the screen is.
-  const sharer = state.relays.find(({ id }) => id === sharerIdOf(relay.id));
+  const sharer = personOf(relay, state);
   return !sharer || Boolean(sharer.webinarRole) || isOnStage(sharer);
 };
 
-/**
- * People who wait to join are listed, too: showing them lets them in. An encoder is listed once the operator has added
- * it.
- */
-const isListed = (relay: RelayRecord, state: StudioState): boolean =>
-  isRtmpInput(relay)
-    ? relay.activated === true
-    : isContributor(relay) && !isInviteSlot(relay) && !isGuestGone(relay) && hasPlace(relay, state);
+/** Guests get a place once they are let in, and an encoder once the operator has added it. */
+const isPlaced = (relay: RelayRecord, state: StudioState): boolean => {
+  if (isRtmpInput(relay)) return relay.activated === true;
+  if (!isContributor(relay) || isInviteSlot(relay) || isGuestGone(relay)) return false;
+  return state.system === 'varbinar' ? isOnWebinarStage(relay, state) : isInside(relay, state);
+};
 
 /** Ignores `offStage`: somebody on a webinar's stage counts as shown even without a tile, because they are heard. */
-const isShown = ({ visible, enabled }: RemoteSource): boolean => visible === true && enabled !== false;
+export const isShown = ({ visible, enabled }: RemoteSource): boolean => visible === true && enabled !== false;
 
 const isOf = (relayId: string) => (layer: RemoteSource) => layer.relayId === relayId;
 export const isGuestShown = ({ remoteSources }: Pick<Composition, 'remoteSources'>, relayId: string): boolean =>
@@ -50,42 +57,49 @@ export const comesWithSharer = (relay: RelayRecord, state: StudioState): boolean
 
 /** They are back in the audience of a webinar. They keep their place in Studio's own scenes. */
 export const hasLeftStage = (relay: RelayRecord, state: StudioState): boolean =>
-  state.system === 'varbinar' && isContributor(relay) && !isGuestGone(relay) && !hasPlace(relay, state);
+  state.system === 'varbinar' && isContributor(relay) && !isGuestGone(relay) && !isOnWebinarStage(relay, state);
 
 /** Notes the size of the picture that arrives. Where the guest stands does not depend on it. */
 const withPictureOf = (layer: RemoteSource, { videoWidth, videoHeight }: RelayRecord): RemoteSource =>
   videoWidth && videoHeight ? patchRecord(layer, { videoWidth, videoHeight }) : layer;
 
-/**
- * Adds a layer for every guest who has none on this canvas. The layer is hidden, so that opening a scene puts nobody on
- * air.
- */
+/** A new tile avoids guests who are here, also hidden ones, and the cameras and pictures that are seen. */
+const occupiedOn = ({ remoteSources, cameraSources, imageLayers }: Composition, state: StudioState): CanvasSource[] => {
+  const here = new Set([...state.relays, ...state.absentGuests].map(({ id }) => id));
+  const guests = remoteSources.filter(({ relayId = '' }) => here.has(relayId));
+  return [...guests, ...[...cameraSources, ...imageLayers].filter(({ visible }) => visible !== false)];
+};
+
+/** Adds a layer for a guest who has none on this canvas. It is hidden, so that opening a scene puts nobody on air. */
+export const withLayerFor = <Each extends Composition>(canvas: Each, relay: RelayRecord, state: StudioState): Each => {
+  if (canvas.remoteSources.some(isOf(relay.id))) return canvas;
+  const id = remoteLayerId(relay.id);
+  const layer: RemoteSource = {
+    ...placeRemoteTile(canvas.orientation, occupiedOn(canvas, state), relay.contributionId || relay.id),
+    id,
+    mediaOwnerId: id,
+    relayId: relay.id,
+    name: guestNameOf(relay),
+    rotation: 0,
+    visible: comesWithSharer(relay, state),
+    enabled: true,
+    ...beforeFirstTile(state),
+  };
+  return { ...canvas, remoteSources: [...canvas.remoteSources, withPictureOf(layer, relay)] };
+};
+
+/** Lists every guest on the open canvas, and notes the sizes of their pictures. */
 export const withGuestsListed = (state: StudioState): StudioState => {
   const layers = state.remoteSources.flatMap((layer) => {
     const relay = state.relays.find(({ id }) => id === layer.relayId);
     if (relay && hasLeftStage(relay, state)) return [];
     return relay ? withPictureOf(layer, relay) : layer;
   });
-  let hasNews =
+  const hasNews =
     layers.length < state.remoteSources.length || layers.some((layer, index) => layer !== state.remoteSources[index]);
-  for (const relay of state.relays.filter((one) => isListed(one, state))) {
-    if (layers.some(isOf(relay.id))) continue;
-    hasNews = true;
-    const id = remoteLayerId(relay.id);
-    const tile: RemoteSource = {
-      ...placeRemoteTile(state.orientation, layers, relay.contributionId || relay.id),
-      id,
-      mediaOwnerId: id,
-      relayId: relay.id,
-      name: guestNameOf(relay),
-      rotation: 0,
-      visible: comesWithSharer(relay, state),
-      enabled: true,
-      ...beforeFirstTile(state),
-    };
-    layers.push(withPictureOf(tile, relay));
-  }
-  return hasNews ? { ...state, remoteSources: layers } : state;
+  return state.relays
+    .filter((relay) => isPlaced(relay, state))
+    .reduce((now, relay) => withLayerFor(now, relay, now), hasNews ? { ...state, remoteSources: layers } : state);
 };
 
 /** Notes the guests of Studio's own show, who may come back until it ends. */
@@ -99,8 +113,67 @@ export const withGuestsMet = (state: StudioState): StudioState => {
   return news.length > 0 ? { ...state, metGuests: { ...state.metGuests, ...Object.fromEntries(news) } } : state;
 };
 
-/** The canvas of the open scene is in the state itself, those of the others are in `scenes`. */
-const inScene = (state: StudioState, sceneId: string, change: <Each extends Composition>(canvas: Each) => Each) => {
+type Production = Composition & Pick<StudioState, 'scenes' | 'activeScene'>;
+/** The canvas of the open scene is in the production itself. The record of that scene is older. */
+const layersIn = ({ scenes, activeScene, remoteSources }: Production): RemoteSource[] => [
+  ...remoteSources,
+  ...scenes.filter(({ id }) => id !== activeScene).flatMap(({ composition }) => composition.remoteSources),
+];
+/** The layers of all guests, also in the production that is set aside. */
+export const everyGuestLayer = (state: StudioState): RemoteSource[] => [
+  ...layersIn(state),
+  ...(state.setAside ? layersIn(state.setAside) : []),
+];
+
+export const isInScenes = (state: StudioState, relayId: string): boolean =>
+  layersIn(state).some((layer) => layer.relayId === relayId && isShown(layer));
+
+const withLayersOf = <Each extends Composition>(
+  canvas: Each,
+  relayId: string,
+  change: (layer: RemoteSource) => RemoteSource,
+): Each => {
+  const remoteSources = canvas.remoteSources.map((layer) => (layer.relayId === relayId ? change(layer) : layer));
+  const hasNews = remoteSources.some((layer, index) => layer !== canvas.remoteSources[index]);
+  return hasNews ? { ...canvas, remoteSources } : canvas;
+};
+
+/** Takes a guest out of the picture, and notes on the layer whom it awaits. Each copy of the scene has that note, too. */
+export const withGuestOut = <Each extends Composition>(
+  canvas: Each,
+  relayId: string,
+  awaits: 'guest' | 'operator',
+): Each =>
+  withLayersOf(canvas, relayId, (layer) =>
+    isShown(layer) || (layer.awaits && awaits === 'operator') ? { ...layer, visible: false, awaits } : layer,
+  );
+
+/** Shows a guest where they stood. */
+export const withGuestBack = <Each extends Composition>(canvas: Each, relayId: string): Each =>
+  withLayersOf(canvas, relayId, (layer) => (layer.awaits ? { ...layer, visible: true, awaits: undefined } : layer));
+
+/** Shows the guest's first layer, unless one is shown already. */
+export const withGuestShown = <Each extends Composition>(canvas: Each, relayId: string): Each => {
+  if (isGuestShown(canvas, relayId)) return canvas;
+  const first = canvas.remoteSources.find(isOf(relayId));
+  return withLayersOf(canvas, relayId, (layer) =>
+    layer === first ? { ...layer, visible: true, awaits: undefined } : layer,
+  );
+};
+
+/** Brings the layer to the front, because a clip that fills the frame would hide the newcomer. Titles stay readable. */
+export const withNewcomer = <Each extends Composition>(canvas: Each, relayId: string): Each => {
+  const shown = withGuestShown(canvas, relayId);
+  const layer = shown.remoteSources.find((one) => one.relayId === relayId && isShown(one));
+  return layer ? { ...shown, layerOrder: orderWithGuests(shown, [layer.id]) } : shown;
+};
+
+/** Changes one scene, whose canvas is in the state itself while it is open. */
+export const inScene = (
+  state: StudioState,
+  sceneId: string,
+  change: <Each extends Composition>(canvas: Each) => Each,
+): StudioState => {
   if (sceneId === state.activeScene) return change(state);
   return {
     ...state,
@@ -110,61 +183,31 @@ const inScene = (state: StudioState, sceneId: string, change: <Each extends Comp
   };
 };
 
-/** Shows the guest's first layer, or hides all of their layers. */
-export const showGuestOn = <Each extends Composition>(canvas: Each, relayId: string, visible: boolean): Each => {
-  if (isGuestShown(canvas, relayId) === visible) return canvas;
-  const first = canvas.remoteSources.find(isOf(relayId));
-  const changes = (layer: RemoteSource) => (visible ? layer === first : layer.relayId === relayId);
-  const remoteSources = canvas.remoteSources.map((layer) => (changes(layer) ? { ...layer, visible } : layer));
-  return { ...canvas, remoteSources };
-};
-export const showGuestInScene = (state: StudioState, sceneId: string, relayId: string, visible: boolean): StudioState =>
-  inScene(state, sceneId, (canvas) => showGuestOn(canvas, relayId, visible));
-
-/** Brings the layer to the front, because a clip that fills the frame would hide the newcomer. Titles stay readable. */
-export const enterGuestOn = <Each extends Composition>(canvas: Each, relayId: string): Each => {
-  const shown = showGuestOn(canvas, relayId, true);
-  const layer = shown.remoteSources.find((one) => one.relayId === relayId && isShown(one));
-  return layer ? { ...shown, layerOrder: orderWithGuests(shown, [layer.id]) } : shown;
-};
-export const enterGuestInScene = (state: StudioState, sceneId: string, relayId: string): StudioState =>
-  inScene(state, sceneId, (canvas) => enterGuestOn(canvas, relayId));
-
-/** The scenes whose canvas shows the guest. */
-export const scenesShowing = (state: StudioState, relayId: string): string[] => [
-  ...(isGuestShown(state, relayId) ? [state.activeScene] : []),
-  ...state.scenes
-    .filter(({ id, composition }) => id !== state.activeScene && isGuestShown(composition, relayId))
-    .map(({ id }) => id),
-];
-
 /**
- * Whether the open scene shows a guest as soon as they are let in. Who comes back later stands only where they stood
- * before, and nowhere if the operator had taken them out of the picture.
+ * Where a guest appears once they are let in. Who comes back stands where they stood, and nowhere if the operator had
+ * taken them out of the picture. All others come into the open scene.
  */
-export const isShownOnceLetIn = ({ hiddenGuests, activeScene }: StudioState, relayId: string): boolean => {
-  const place = hiddenGuests[relayId];
-  if (!place) return true;
-  return !place.isByHand && (place.scenes.length === 0 || place.scenes.includes(activeScene));
+export const entryOf = (state: StudioState, relayId: string): 'new' | 'back' | 'nowhere' => {
+  const layers = layersIn(state).filter(isOf(relayId));
+  if (layers.some(({ awaits }) => awaits === 'operator')) return 'nowhere';
+  return layers.some((layer) => layer.awaits || isShown(layer)) ? 'back' : 'new';
 };
 
-/** Hides them in every scene, so that opening another scene does not bring them back, and notes where they stood. */
-export const hideGuestInScenes = (state: StudioState, relayId: string, isByHand: boolean): StudioState => {
-  const before = state.hiddenGuests[relayId];
-  const scenes = [...(before?.scenes ?? []), ...scenesShowing(state, relayId)];
-  const place = { scenes, isByHand: isByHand || before?.isByHand === true };
-  return [state.activeScene, ...state.scenes.map(({ id }) => id)].reduce(
-    (now, sceneId) => showGuestInScene(now, sceneId, relayId, false),
-    { ...state, hiddenGuests: { ...state.hiddenGuests, [relayId]: place } },
+/** Whether the open scene shows a guest as soon as they are let in. A newcomer waits until their camera is on. */
+export const isShownOnceLetIn = (state: StudioState, relayId: string): boolean => {
+  const entry = entryOf(state, relayId);
+  if (entry === 'new')
+    return state.relays.some(({ id, contributorVideoMuted }) => id === relayId && !contributorVideoMuted);
+  return entry === 'back' && isGuestShown(withGuestBack(state, relayId), relayId);
+};
+
+/** Guests who are inside again, while their layers still await them. */
+export const returnedGuests = (state: StudioState): RelayRecord[] => {
+  const awaited = new Set(
+    everyGuestLayer(state).flatMap(({ awaits, relayId }) => (awaits === 'guest' && relayId) || []),
   );
+  return state.relays.filter((relay) => awaited.has(relay.id) && isInside(relay, state));
 };
-
-const without = <Note>(notes: Readonly<Record<string, Note>>, ids: readonly string[]): Record<string, Note> =>
-  Object.fromEntries(Object.entries(notes).filter(([id]) => !ids.includes(id)));
-export const withoutHidden = (state: StudioState, relayIds: readonly string[]): StudioState => ({
-  ...state,
-  hiddenGuests: without(state.hiddenGuests, relayIds),
-});
 
 /** Forgets guests who will not come back, and removes their layers from every scene. */
 export const withoutGuests = (state: StudioState, relayIds: readonly string[]): StudioState => {
@@ -179,6 +222,6 @@ export const withoutGuests = (state: StudioState, relayIds: readonly string[]): 
     };
   };
   const absentGuests = state.absentGuests.filter(({ id }) => !relayIds.includes(id));
-  const metGuests = without(state.metGuests, relayIds);
-  return changeEveryCanvas({ ...withoutHidden(state, relayIds), absentGuests, metGuests }, clear);
+  const metGuests = Object.fromEntries(Object.entries(state.metGuests).filter(([id]) => !relayIds.includes(id)));
+  return changeEveryCanvas({ ...state, absentGuests, metGuests }, clear);
 };

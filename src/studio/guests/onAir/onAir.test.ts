@@ -14,6 +14,11 @@ afterEach(() => void vi.useRealTimers().unstubAllGlobals());
 
 const settle = () => vi.advanceTimersByTimeAsync(10);
 
+const SLIDES = {
+  sharing: true,
+  sharePreview: { whepPreviewUrl: 'https://media.test/slides', authorization: { token: 't' } },
+};
+
 /** A Studio with two scenes; the first is open. */
 const openStudio = async () => {
   const studio = createTestProduction();
@@ -91,13 +96,10 @@ test('the guest room takes a guest off Vero at once; removed, they leave every s
   expect(studio.layers()).toEqual(['ada shown']);
 });
 
-test('a guest who leaves before being admitted leaves nothing on the canvas', async () => {
+test('people who wait at the door have no layer', async () => {
   const studio = await openStudio();
   studio.arrive('ada');
   await settle();
-  expect(studio.layers()).toEqual(['ada hidden']);
-  studio.world.contributions = [];
-  await studio.guests.actions.refreshMediaRelays();
   expect(studio.layers()).toEqual([]);
 });
 
@@ -122,12 +124,14 @@ test('a refused tally opens a dialog only for what the operator has asked for', 
   expect(studio.relay('ada')?.tallyError).toBeUndefined();
 });
 
-test('a removed guest is off air at once, and stays off if the service refuses', async () => {
+test('a removed guest and her slides are off air at once, and stay off if the service refuses', async () => {
   const studio = await openStudio();
   await studio.letIn('ada');
+  await sharingIn(studio).share(true);
   studio.take();
   studio.open('two');
   await settle();
+  expect(studio.onVero()).toBe(2);
   studio.hold('revokeContribution');
   studio.world.failing.set('revokeContribution', 'Not now.');
   const removed = studio.guests.actions.revokeRemoteCameraSlot('production:ada').catch((failure) => failure.message);
@@ -136,7 +140,7 @@ test('a removed guest is off air at once, and stays off if the service refuses',
   await studio.release('revokeContribution');
   expect([await removed, studio.relay('ada')?.removalError]).toEqual(['Not now.', 'Not now.']);
   studio.open('one');
-  expect([studio.onVero(), isMuted(), studio.layers()]).toEqual([0, true, ['ada hidden']]);
+  expect([studio.onVero(), isMuted(), studio.layers()]).toEqual([0, true, ['ada hidden', 'ada - screen hidden']]);
 });
 
 test.each([
@@ -285,10 +289,7 @@ test("in another show, Studio's own guests stay, and newcomers are neither annou
   arrive('ben');
   arrive('cy', { admissionStatus: 'approved', autoApproved: true });
   await settle();
-  expect([layers().sort(), guests.waitingRoom.getState().guest]).toEqual([
-    ['ada shown', 'ben hidden', 'cy hidden'],
-    null,
-  ]);
+  expect([layers().sort(), guests.waitingRoom.getState().guest]).toEqual([['ada shown', 'cy hidden'], null]);
   work('idle');
   expect(guests.waitingRoom.getState().guest?.name).toBe('ben');
 });
@@ -414,11 +415,6 @@ test('the question about a guest who comes back knows whether the open scene wil
   await comeBack();
   expect([told(), await letIn()]).toEqual([false, ['ada hidden']]);
 });
-
-const SLIDES = {
-  sharing: true,
-  sharePreview: { whepPreviewUrl: 'https://media.test/slides', authorization: { token: 't' } },
-};
 
 test('after the rehearsal Studio is closed: in the evening a guest and her slides stand where they stood, the next week nobody does', async () => {
   const rehearsal = await openStudio();

@@ -1,38 +1,43 @@
 import { type Store, watch, watchFields } from '../../../store';
-import { createAliasSource, designFrameFor } from '../../composition';
+import { type Composition, createAliasSource, designFrameFor, type RemoteSource } from '../../composition';
 import type { Program } from '../../program';
-import {
-  isAdmitted,
-  isGuestGone,
-  isSharedScreen,
-  type RelayRecord,
-  RTMP_INPUT_ID,
-  shareRelayId,
-  sharerIdOf,
-} from '../../remote';
+import { isGuestGone, type RelayRecord, RTMP_INPUT_ID, shareRelayId, sharerIdOf } from '../../remote';
 import { isCanvasOnVero, type StudioState } from '../../runtime';
-import { type Canvas, withLayerInFront, withoutLayer } from '../../scenes';
+import { type Canvas, changeEveryCanvas, withLayerInFront, withoutLayer } from '../../scenes';
 import type { GuestList } from '../guestList';
 import { openProductionId } from '../state';
 import {
   comesWithSharer,
-  enterGuestInScene,
-  enterGuestOn,
+  everyGuestLayer,
   hasLeftStage,
-  hideGuestInScenes,
-  scenesShowing,
-  showGuestInScene,
-  showGuestOn,
+  inScene,
+  isInScenes,
+  isShown,
+  returnedGuests,
+  withGuestBack,
+  withGuestOut,
+  withGuestShown,
   withGuestsListed,
   withGuestsMet,
+  withLayerFor,
+  withNewcomer,
   withoutGuests,
-  withoutHidden,
 } from './guestLayers';
 
 /** How long a guest who has lost their connection keeps their place, on the canvas and on air. */
 const PLACE_KEPT_MS = 60_000;
 /** The pause after the list could not be read. */
 const TRIED_AGAIN_AFTER_MS = 5000;
+/** What decides who has a place, and where they are shown. */
+const FOLLOWED = [
+  'relays',
+  'remoteSources',
+  'scenes',
+  'activeScene',
+  'system',
+  'studioScreenMode',
+  'veroSync',
+] as const;
 
 type Given = {
   store: Store<StudioState>;
@@ -46,9 +51,6 @@ type Given = {
 /** Manages the layers of guests on every canvas. */
 export const createPlaces = ({ store, list, program, changeHistory, addLog }: Given) => {
   const awaySince = new Map<string, number>();
-  /** Guests of Studio's own show whose place on air has been given up. */
-  const left = new Set<string>();
-  let atTheDoor: readonly string[] = [];
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   const layersOnAir = () => {
@@ -58,52 +60,57 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
   const takeOffAir = (relayIds: readonly string[]) => {
     for (const { id, relayId = '' } of layersOnAir()) if (relayIds.includes(relayId)) program.takeOffAir(id);
   };
-  /**
-   * Takes a guest out of every scene and off Vero. Undo does not bring them back, `bringBack` does. On the canvas first:
-   * on one screen, viewers see the canvas itself.
-   */
-  const hide = (relayId: string, isByHand = true) => {
-    changeHistory((canvas) => showGuestOn(canvas, relayId, false));
-    store.update((state) => hideGuestInScenes(state, relayId, isByHand));
+  type Change = <Each extends Composition>(canvas: Each) => Each;
+  const changeEverywhere = (change: Change) => {
+    changeHistory(change);
+    store.update((state) => changeEveryCanvas(state, change));
+  };
+  /** Changes one scene, or the open one if that has been deleted in the meantime. */
+  const changeScene = (wanted: string, change: Change) => {
+    const { scenes, activeScene } = store.getState();
+    const sceneId = scenes.some(({ id }) => id === wanted) ? wanted : activeScene;
+    if (sceneId === activeScene) changeHistory(change);
+    store.update((state) => inScene(state, sceneId, change));
+  };
+
+  /** On the canvas first: on one screen, viewers see the canvas itself. */
+  const takeOut = (relayId: string, awaits: 'guest' | 'operator') => {
+    changeEverywhere((canvas) => withGuestOut(canvas, relayId, awaits));
     takeOffAir([relayId]);
   };
-  /**
-   * Shows a guest again in the scenes from which `hide` took them, and in the given one. `isUnseen`: not on the open
-   * canvas, because viewers see it.
-   */
-  const bringBack = (relayId: string, sceneId?: string, isUnseen = false) => {
-    const { hiddenGuests, activeScene } = store.getState();
-    const scenes = new Set([...(hiddenGuests[relayId]?.scenes ?? []), ...(sceneId ? [sceneId] : [])]);
-    if (isUnseen) scenes.delete(activeScene);
-    if (scenes.has(activeScene)) changeHistory((canvas) => showGuestOn(canvas, relayId, true));
-    store.update((state) =>
-      [...scenes].reduce((now, id) => showGuestInScene(now, id, relayId, true), withoutHidden(state, [relayId])),
-    );
+  /** Shows a guest where they stood, and in the given scene. */
+  const bringBack = (relayId: string, sceneId?: string) => {
+    changeEverywhere((canvas) => withGuestBack(canvas, relayId));
+    if (sceneId !== undefined) changeScene(sceneId, (canvas) => withGuestShown(canvas, relayId));
   };
-  /** Who comes back later stands where they stood. */
-  const enter = (relayId: string, sceneId: string, isUnseen = false) => {
-    const { hiddenGuests, activeScene } = store.getState();
-    const place = hiddenGuests[relayId];
-    if (place?.isByHand) return;
-    if (place && place.scenes.length > 0) return bringBack(relayId, undefined, isUnseen);
-    if (isUnseen) return;
-    if (sceneId === activeScene) changeHistory((canvas) => enterGuestOn(canvas, relayId));
-    store.update((state) => enterGuestInScene(withoutHidden(state, [relayId]), sceneId, relayId));
+  /** Shows a newcomer in one scene. */
+  const enter = (relayId: string, sceneId: string) => {
+    const relay = list.find(relayId);
+    if (relay) store.update((state) => inScene(state, sceneId, (canvas) => withLayerFor(canvas, relay, state)));
+    changeScene(sceneId, (canvas) => withNewcomer(canvas, relayId));
   };
   /** The screens that these guests have shared go with them. */
   const drop = (relayIds: readonly string[]) => {
     const gone = relayIds.flatMap((id) => [id, shareRelayId(id)]);
-    for (const id of gone) for (const notes of [awaySince, left]) notes.delete(id);
+    for (const id of gone) awaySince.delete(id);
     store.update((state) => withoutGuests(state, gone));
     takeOffAir(gone);
   };
+  const dropMet = (isOver: (productionId: string) => boolean) => {
+    const over = Object.entries(store.getState().metGuests).filter(([, { productionId }]) => isOver(productionId));
+    if (over.length > 0) drop(over.map(([id]) => id));
+  };
 
-  /** They keep their layers, out of sight, in case they come back. */
-  const giveUpPlace = (relayId: string) => {
-    awaySince.delete(relayId);
-    left.add(relayId);
-    hide(relayId, false);
-    store.update((state) => ({ ...state, absentGuests: state.absentGuests.filter(({ id }) => id !== relayId) }));
+  const mayComeBack = (relayId: string) => sharerIdOf(relayId) in store.getState().metGuests;
+  /** Guests of Studio's own show keep their layers, out of sight, in case they come back. */
+  const giveUpPlaces = (relayIds: readonly string[]) => {
+    for (const id of relayIds.filter(mayComeBack)) {
+      awaySince.delete(id);
+      takeOut(id, 'guest');
+      store.update((state) => ({ ...state, absentGuests: state.absentGuests.filter((guest) => guest.id !== id) }));
+    }
+    const strangers = relayIds.filter((id) => !mayComeBack(id));
+    if (strangers.length > 0) drop(strangers);
   };
 
   /**
@@ -118,12 +125,7 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
       () => false,
     );
     const due = performance.now() - PLACE_KEPT_MS;
-    const gone = [...awaySince].filter(([id, since]) => isRead && since <= due && !list.find(id)).map(([id]) => id);
-    const { metGuests } = store.getState();
-    const mayComeBack = (id: string) => sharerIdOf(id) in metGuests;
-    for (const id of gone.filter(mayComeBack)) giveUpPlace(id);
-    const strangers = gone.filter((id) => !mayComeBack(id));
-    if (strangers.length > 0) drop(strangers);
+    giveUpPlaces([...awaySince].filter(([id, since]) => isRead && since <= due && !list.find(id)).map(([id]) => id));
     waitForAway();
   };
   const waitForAway = () => {
@@ -133,67 +135,60 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
   };
 
   /**
-   * A guest shares their screen again. Nobody has to let it in, but in the scene that viewers see, it waits until they
-   * see the guest, too: a screen that is shared for the first time comes no earlier.
+   * Who is back stands where they stood. The canvas that viewers see waits for a press, but for a screen whose guest is
+   * seen there.
    */
-  const returnShared = (relay: RelayRecord) => {
-    const state = store.getState();
-    const { hiddenGuests, activeScene } = state;
-    const { id } = relay;
-    const sharer = list.find(sharerIdOf(id));
-    const place = hiddenGuests[id];
-    if (!isSharedScreen(relay) || !sharer || !isAdmitted(sharer) || !place || place.isByHand) return;
-    const waits = place.scenes.includes(activeScene) && isCanvasOnVero(state) && !comesWithSharer(relay, state);
-    if (!waits) return bringBack(id);
-    const waiting = { ...state, hiddenGuests: { ...hiddenGuests, [id]: { ...place, scenes: [activeScene] } } };
-    const others = place.scenes.filter((sceneId) => sceneId !== activeScene);
-    store.update(() => others.reduce((now, sceneId) => showGuestInScene(now, sceneId, id, true), waiting));
+  const showReturned = (relay: RelayRecord) => {
+    const isShownHere = !isCanvasOnVero(store.getState()) || comesWithSharer(relay, store.getState());
+    if (isShownHere) return bringBack(relay.id);
+    store.update((state) => ({
+      ...changeEveryCanvas(state, (canvas) => withGuestBack(canvas, relay.id)),
+      remoteSources: state.remoteSources,
+    }));
   };
 
   const follow = () => {
     store.update((state) => withGuestsMet(withGuestsListed(state)));
-    const { relays, absentGuests, remoteSources } = store.getState();
-    for (const relay of relays) {
-      const { id, admissionStatus } = relay;
-      left.delete(id);
-      // They were away for so long that they have to ask again, and their tile is still there.
-      if (admissionStatus === 'pending' && scenesShowing(store.getState(), id).length > 0) hide(id, false);
-      returnShared(relay);
-    }
-    const shown = [...remoteSources, ...layersOnAir()].flatMap(({ relayId }) => relayId ?? []);
-    const placed = new Set([...shown, ...absentGuests.map(({ id }) => id)]);
+    // They were away for so long that they have to ask again, and are still shown.
+    for (const { id, admissionStatus } of store.getState().relays)
+      if (admissionStatus === 'pending' && isInScenes(store.getState(), id)) takeOut(id, 'guest');
+    for (const relay of returnedGuests(store.getState())) showReturned(relay);
+    const { relays, absentGuests } = store.getState();
+    const layers = [...everyGuestLayer(store.getState()), ...layersOnAir()];
+    const idsOf = (some: readonly RemoteSource[]) => some.flatMap(({ relayId }) => relayId ?? []);
+    /** Who has a place to give up. Those who may come back keep their hidden layers. */
+    const placed = new Set([
+      ...idsOf(layers.filter((layer) => isShown(layer) || !mayComeBack(layer.relayId ?? ''))),
+      ...absentGuests.map(({ id }) => id),
+    ]);
     // An encoder keeps its place until the operator removes it.
     placed.delete(RTMP_INPUT_ID);
     for (const id of awaySince.keys()) if (!placed.has(id) || list.find(id)) awaySince.delete(id);
-    for (const id of placed)
-      if (!list.find(id) && !awaySince.has(id) && !left.has(id)) awaySince.set(id, performance.now());
+    for (const id of placed) if (!list.find(id) && !awaySince.has(id)) awaySince.set(id, performance.now());
     takeOffAir(relays.filter((relay) => hasLeftStage(relay, store.getState())).map(({ id }) => id));
-    const hasLeft = (relay: RelayRecord) => isGuestGone(relay) && !relay.departed;
-    const sentAway = relays.filter((relay) => hasLeft(relay) && placed.has(relay.id)).map(({ id }) => id);
-    const isHere = (id: string) => [...relays, ...absentGuests].some((relay) => relay.id === id);
-    // Somebody who leaves before being admitted has no place to keep, unless they were inside before.
-    const turnedBack = atTheDoor.filter((id) => !isHere(id) && !(id in store.getState().hiddenGuests));
-    atTheDoor = relays.filter(({ admissionStatus }) => admissionStatus === 'pending').map(({ id }) => id);
-    const gone = [...sentAway, ...turnedBack];
-    if (gone.length > 0) drop(gone);
+    const known = new Set(idsOf(layers));
+    const sentAway = relays.filter((relay) => isGuestGone(relay) && !relay.departed && known.has(relay.id));
+    if (sentAway.length > 0) drop(sentAway.map(({ id }) => id));
     waitForAway();
   };
-  /** Their show has ended without this page, as when Studio was closed on air. */
-  const dropEarlier = (productionId: string) => {
-    const earlier = Object.entries(store.getState().metGuests).filter(([, met]) => met.productionId !== productionId);
-    if (productionId && earlier.length > 0) drop(earlier.map(([id]) => id));
+  /**
+   * Their show has ended without this page, as when Studio was closed on air. During a scheduled webinar, which is a
+   * production of its own, the usual one stays open.
+   */
+  const dropEarlier = (openId: string) => {
+    const isScheduled = Boolean(store.getState().remoteProduction?.webinar?.scheduledFor);
+    if (openId && !isScheduled) dropMet((productionId) => productionId !== openId);
   };
-  const stops = [
-    watchFields(store, ['relays', 'remoteSources', 'activeScene', 'system'], follow),
-    watch(store, openProductionId, dropEarlier),
-  ];
+  const stops = [watchFields(store, FOLLOWED, follow), watch(store, openProductionId, dropEarlier)];
   follow();
 
   return {
     drop,
+    giveUpPlaces,
     /** When the production has ended, nobody comes back, not even those who left a moment ago. */
-    dropAll: () => drop(Object.keys(store.getState().metGuests)),
-    hide,
+    dropGuestsOf: (endedId: string) => dropMet((productionId) => productionId === endedId),
+    /** Takes a guest out of every scene and off Vero. Neither a scene nor undo brings them back: `bringBack` does. */
+    hide: (relayId: string) => takeOut(relayId, 'operator'),
     bringBack,
     enter,
     actions: {

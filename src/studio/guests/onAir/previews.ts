@@ -88,7 +88,7 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
     pictures.set(relayId, picture);
   };
 
-  const connectGuest = async (asked: RelayRecord, { signal, lost }: Attempt) => {
+  const connectGuest = async (asked: RelayRecord, { signal, lost }: Attempt, hasStoodStill: boolean) => {
     const relay = () => list.find(asked.id);
     const { stream } = await startWhepPreview({
       url: asked.whepPreviewUrl ?? '',
@@ -96,6 +96,7 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
       iceServers: (asked.iceServers ?? []) as RTCIceServer[],
       signal,
       onStalled: lost,
+      hasStoodStill,
       expectVideo: () => !relay()?.contributorVideoMuted && !relay()?.remoteVideoMuted,
       expectPictureToStart: () => {
         const { webClient, contributorVideoMuted, remoteVideoMuted } = relay() ?? {};
@@ -147,6 +148,7 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
     const relay = () => list.find(relayId);
     const change = (fields: Partial<GuestRelay>) => list.patchRelay(relayId, fields);
     const kind = () => (streamAddressOf(relay() ?? { id: '' }) ? 'RTMP' : 'WHEP');
+    let lostBy = '';
     return keepConnected({
       store,
       ended,
@@ -154,10 +156,12 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
         const asked = relay();
         if (!asked) return;
         if (asked.subscribeStatus !== 'connected') change({ subscribeStatus: 'connecting' });
-        await (streamAddressOf(asked) ? connectEncoder : connectGuest)(asked, attempt);
+        if (streamAddressOf(asked)) await connectEncoder(asked, attempt);
+        else await connectGuest(asked, attempt, lostBy === 'frames-stalled');
       },
       onLost: (reason) => {
         const lost = relay();
+        lostBy = reason;
         addLog(`[remote] ${lost?.name} ${kind()} preview ${reason}; replacing the subscriber automatically.`);
         if (lost && isRtmpInput(lost)) change(OFFLINE);
       },

@@ -18,7 +18,7 @@ import type { GuestDecisions } from '../guestDecisions';
 import type { GuestList } from '../guestList';
 import { type AskProduction, wordsOf } from '../productionCalls';
 import { leadsProduction } from '../state';
-import { hasLeftStage, isGuestShown } from './guestLayers';
+import { entryOf, hasLeftStage, isGuestShown } from './guestLayers';
 import type { Places } from './places';
 
 export type GuestStage = 'hidden' | 'preview' | 'program';
@@ -153,8 +153,10 @@ export const createStages = (given: Given) => {
 
   const enter = (relay: RelayRecord) => {
     const entry = entering.get(relay.id);
-    // Wait until their camera is on: an empty tile helps nobody.
-    if (!entry || (relay.contributorVideoMuted && !relay.webinarRole)) return;
+    if (!entry) return;
+    const kind = entryOf(store.getState(), relay.id);
+    // A newcomer waits until their camera is on: an empty tile helps nobody.
+    if (kind === 'new' && relay.contributorVideoMuted && !relay.webinarRole) return;
     const { sceneId, system, letInAt, isUnseen } = entry;
     // The canvas now shows the other system (Studio or webinar).
     if (store.getState().system !== system) return;
@@ -164,7 +166,9 @@ export const createStages = (given: Given) => {
     const isLate = isOnAir(store.getState()) && performance.now() - letInAt > ENTERS_WITHIN_MS;
     if (isLate && !isUnseen && isSeenAtOnce())
       addLog(`[remote] ${guestNameOf(relay)} has turned on their camera - off the canvas until shown.`);
-    places.enter(relay.id, sceneId, (isUnseen || isLate) && isSeenAtOnce());
+    if ((isUnseen || isLate) && isSeenAtOnce()) return;
+    if (kind === 'new') places.enter(relay.id, sceneId);
+    if (kind === 'back') places.bringBack(relay.id);
   };
 
   /**
@@ -181,10 +185,7 @@ export const createStages = (given: Given) => {
     if (!autoApproved && !(wasWaiting && leadsProduction(state))) return;
     // Returns a group only the first time.
     const group = groups.welcome(guestBusId(contributionId), ownerDevice);
-    // Their line was away for more than a minute, and some scenes showed them.
-    const { scenes = [], isByHand = false } = state.hiddenGuests[id] ?? {};
-    const isBack = scenes.length > 0 && !isByHand && !entering.has(id);
-    if (!group && !wasWaiting && !isBack) return;
+    if (!group && !wasWaiting) return;
     awaitEntry(id, state, true);
     if (!autoApproved || !group) return;
     const elsewhere = isSeenAtOnce() ? 'off the canvas until shown' : 'in Preview';
@@ -268,9 +269,14 @@ export const createStages = (given: Given) => {
         remoteSources: state.remoteSources.map((one) => (one.id === layerId ? { ...one, visible } : one)),
       }));
     if (!relay) {
+      const { relayId = '' } = layer;
+      if (!visible) return toggle();
       // For a minute after their line has failed, they have their place.
-      if (!visible || list.findAbsent(layer.relayId ?? '')) return toggle();
-      const text = isScreenRelayId(layer.relayId ?? '')
+      if (list.findAbsent(relayId)) {
+        places.bringBack(relayId);
+        return toggle();
+      }
+      const text = isScreenRelayId(relayId)
         ? 'It appears where it was when the guest shares a screen again.'
         : 'If they come back and you approve them, they appear where they were.';
       return notices.showNoticeModal({ title: `${layer.name} is not here`, text });

@@ -7,7 +7,7 @@ import { guestLookOf, guestNameOf, type RelayRecord, remoteLayerId } from '../..
 import { useStore, useStudio } from '../../runtime';
 import { GuestMutedBadge, type Hearing, isSilent, MASTER_BUS, showOf, useSound } from '../../sound';
 import { useGuests } from '../createGuests';
-import { isGuestShown, scenesShowing } from '../onAir/guestLayers';
+import { isGuestShown, isInScenes } from '../onAir/guestLayers';
 import { hearingProblem, leadsProduction } from '../state';
 import { relayStatusLabel } from './relayStatusLabel';
 import type { Run } from './useAction';
@@ -83,7 +83,7 @@ const GuestTools = ({ relay, pendingKey, run }: CardProps) => {
   const isMutedByHost = isMutedHere || relay.remoteAudioMuted === true;
   const isDarkByHost = relay.isCameraHeld || relay.remoteVideoMuted === true;
   const name = guestNameOf(relay);
-  const isInScene = useStudio((state) => scenesShowing(state, id).length > 0);
+  const isInScene = useStudio((state) => isInScenes(state, id));
   const isInPicture = useIsOnVero(relay) || isInScene;
   // Only the Studio that shows a guest can take them out of its picture.
   const isShownElsewhere = !useStudio(leadsProduction) && !isInPicture;

@@ -2,12 +2,11 @@ import { MicOff } from 'lucide-react';
 import { Icon } from '../../../ui';
 import { type GuestRelay, guestNameOf } from '../../remote';
 import { useStudio } from '../../runtime';
-import { hasGuest, isHostMuted, isPhoneGuestChannelMuted } from './guestRelays';
+import { hasGuest, isHostMuted, isRelayMuted } from './guestRelays';
 import { guestAudioChannelName } from './relayChannels';
 
-/** Whether a guest is muted: by the operator, in the mixer or by themselves. */
 const useGuestMuted = (relay: GuestRelay): boolean =>
-  useStudio(({ relays, channels }) => isPhoneGuestChannelMuted(relays, channels, guestAudioChannelName(relay)));
+  useStudio(({ relays, channels }) => isRelayMuted(relays, channels, guestAudioChannelName(relay)));
 
 export const GuestMutedBadge = ({ relay, className }: { relay: GuestRelay; className?: string }) =>
   useGuestMuted(relay) && (

@@ -1,6 +1,6 @@
 import { type GuestRelay, isAdmitted, isContributor, isGuestGone, isRtmpInput, isSharedScreen } from '../../remote';
 import type { StudioState } from '../../runtime';
-import { type ChannelMap, guestChannelId, MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../channels';
+import { type ChannelMap, guestChannelId, MASTER_CHANNEL, mayCarryVoices, type StudioAudioChannel } from '../channels';
 import { isSilent } from '../model/solo';
 import { guestAudioChannelName } from './relayChannels';
 
@@ -31,14 +31,19 @@ export const hasGuest = (relays: readonly GuestRelay[]): boolean =>
   );
 
 /**
- * Whether the guests cannot hear the host. In a webinar, the audience hears the Mic through the Master, so that counts,
- * too.
+ * Whether the guests cannot hear the host, who may also speak through a desk or a DAW. In a webinar, the audience hears
+ * the host through the Master, so that counts, too.
  */
-export const isHostMuted = ({ channels, system }: Pick<StudioState, 'channels' | 'system'>): boolean =>
-  isSilent(channels, MICROPHONE_CHANNEL) || (system === 'varbinar' && isSilent(channels, MASTER_CHANNEL));
+export const isHostMuted = ({ channels, system }: Pick<StudioState, 'channels' | 'system'>): boolean => {
+  const isOpen = ([name, channel]: [string, StudioAudioChannel]): boolean =>
+    mayCarryVoices(name, channel) && !isSilent(channels, name) && channel.connected !== false && !channel.error;
+  return (system === 'varbinar' && isSilent(channels, MASTER_CHANNEL)) || !Object.entries(channels).some(isOpen);
+};
 
-export const isPhoneGuestChannelMuted = (relays: readonly GuestRelay[], channels: ChannelMap, name: string) => {
+/** Whether a guest or an encoder is muted: in the mixer, by the operator or by themselves. */
+export const isRelayMuted = (relays: readonly GuestRelay[], channels: ChannelMap, name: string): boolean => {
   const relay = relayOfChannel(relays, name);
-  if (!relay || !isContributor(relay)) return false;
-  return Boolean(relay.remoteAudioMuted || relay.contributorSelfMuted || channels[name]?.muted);
+  if (!relay) return false;
+  const isMutedAfar = isContributor(relay) && (relay.remoteAudioMuted || relay.contributorSelfMuted);
+  return Boolean(isMutedAfar || channels[name]?.muted);
 };

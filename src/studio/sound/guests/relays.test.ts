@@ -7,7 +7,8 @@ import {
   isRemotePreviewReady,
   isSilentAttendee,
 } from '../../remote';
-import type { StudioAudioChannel } from '../channels';
+import type { ChannelMap, StudioAudioChannel } from '../channels';
+import { isHostMuted, isRelayMuted } from './guestRelays';
 import {
   activeGuestKeys,
   guestAudioChannelName,
@@ -28,6 +29,8 @@ const encoder = (id: string): GuestRelay => ({
   activated: true,
   audioChannelName: 'X',
 });
+const open = { gain: 75, muted: false };
+const muted = { gain: 75, muted: true };
 const onStage = { stage: 'program', contributorSelfMuted: false, remoteAudioMuted: false };
 
 test.each<[string, Partial<GuestRecord>, boolean]>([
@@ -91,4 +94,27 @@ test('a preview needs an address, and its token', () => {
   const whepPreviewUrl = 'https://media.test/whep';
   const relays = [{}, { whepPreviewUrl }, { whepPreviewUrl, authorization: { token: 't' } }].map(guest);
   expect(relays.map(isRemotePreviewReady)).toEqual([false, false, true]);
+});
+
+test.each<[situation: string, channels: ChannelMap, system: 'studio' | 'varbinar', isMuted: boolean]>([
+  ['the Mic is muted', { Mic: muted }, 'studio', true],
+  ['the host speaks through a desk', { Mic: muted, Desk: { ...open, type: 'manual-external' } }, 'studio', false],
+  [
+    'the desk is unplugged',
+    { Mic: muted, Desk: { ...open, type: 'manual-external', connected: false } },
+    'studio',
+    true,
+  ],
+  ['a film is soloed', { Mic: open, Film: open, Master: { ...open, solo: 'Film' } }, 'studio', true],
+  ['Vero is muted in a webinar', { Mic: open, Master: muted }, 'varbinar', true],
+])('when %s, guests read that the host is muted: %s', (_situation, channels, system, isMuted) => {
+  expect(isHostMuted({ channels, system })).toBe(isMuted);
+});
+
+test('a muted encoder has the sign of a muted guest', () => {
+  const relays = [encoder('one')];
+  expect([muted, open].map((channel) => isRelayMuted(relays, { 'OBS Audio': channel }, 'OBS Audio'))).toEqual([
+    true,
+    false,
+  ]);
 });

@@ -3,7 +3,7 @@ import { isLayerOn } from '../../composition';
 import type { OnAir } from '../../program';
 import { type GuestRelay, isAdmitted, isContributor, isSharedScreen, partOf } from '../../remote';
 import { isContributing, type StudioState, watchShowStart } from '../../runtime';
-import { showOf } from '../guard/unheardVoice';
+import { showOf } from '../guard/whyUnheard';
 import { guestBusId } from '../model/routing';
 import type { GuestGroupStore } from './guestGroupStore';
 import { BACKSTAGE_GROUP_ID } from './guestGroups';

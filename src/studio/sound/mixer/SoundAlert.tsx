@@ -7,14 +7,16 @@ import { type StudioState, useStudioStore } from '../../runtime';
 import { isMicLikeChannel, MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../channels';
 import { useSound } from '../createSound';
 import type { HeardChannels } from '../graph/routes';
-import { listenersOf } from '../guard/unheardVoice';
+import { isTold } from '../guard/missed';
+import { missedWords } from '../guard/missedWords';
+import { listenersOf } from '../guard/whyUnheard';
 import { busKeyOf } from '../guests/guestRelays';
 import type { Hearing } from '../guests/whoHears';
 import { otherMicrophoneUsed } from '../inputs/otherMicrophone';
 import { guestBusId } from '../model/routing';
 import { isSilent } from '../model/solo';
 import { isMicrophoneLost } from '../surfaces/MicrophoneRecovery';
-import { areOnlyGuestsHeard, heardDuringTalk, othersMuted, othersOn } from './othersOn';
+import { areOnlyGuestsHeard, besidesMic, heardDuringTalk } from './othersOn';
 
 const NAMES = new Intl.ListFormat('en-GB');
 const ONLY_GUESTS = 'Only your guests are heard.';
@@ -37,19 +39,23 @@ export const soundAlertOf = (situation: Situation): string | undefined => {
   const { channels, microphones, selectedMicrophoneId, outputMonitoring } = state;
   const hasAudience = listenersOf(state) === 'audience';
   const onlyGuests = hasAudience && areOnlyGuestsHeard(hearing.channels, state.relays) ? ONLY_GUESTS : undefined;
+  const { on, muted } = besidesMic(hearing.channels);
   /** What there is besides the Mic, which nobody hears. */
-  const besidesMic = () =>
-    othersOn(hearing.channels) || onlyGuests || othersMuted(hearing.channels) || 'Nobody hears you.';
+  const others = on ? `${on} ${muted}`.trim() : (onlyGuests ?? (muted || 'Nobody hears you.'));
   const mic = channels[MICROPHONE_CHANNEL];
   // First, because people speak freely now. A desk may carry their voices while the Mic has no device.
   const guests = channels[MASTER_CHANNEL]?.muted ? guestsInEarshot(situation) : [];
   if (guests.length > 0)
     return `Vero is muted. ${NAMES.format(guests)} still ${guests.length === 1 ? 'hears' : 'hear'} the room.`;
-  if (isMicrophoneLost(mic))
-    return isListed(microphones, selectedMicrophoneId) ? mic?.error : `No microphone is connected. ${besidesMic()}`;
   const duringTalk = hasAudience && heardDuringTalk(hearing.channels);
   if (duringTalk) return duringTalk;
-  if (mic?.muted && hasAudience) return `Your microphone is muted. ${besidesMic()}`;
+  // The operator may have closed the notice about it, and somebody goes on speaking there.
+  const missed = state.missed.findLast((one) => isTold(one) && one.because !== 'stopped');
+  const isOwnMute = missed?.because === 'muted' && missed.channels.includes(MICROPHONE_CHANNEL);
+  if (missed && !isOwnMute) return `${missedWords(missed, hearing, state).title}.`;
+  if (isMicrophoneLost(mic))
+    return isListed(microphones, selectedMicrophoneId) ? mic?.error : `No microphone is connected. ${others}`;
+  if (mic?.muted && hasAudience) return `Your microphone is muted. ${others}`;
   return onlyGuests ?? otherMicrophoneUsed(state) ?? outputMonitoring.message;
 };
 

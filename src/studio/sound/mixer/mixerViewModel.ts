@@ -10,7 +10,7 @@ import {
   UNITY_FADER,
 } from '../channels';
 import { type HeardChannels, reachesViewers } from '../graph/routes';
-import { isPhoneGuestChannelMuted } from '../guests/guestRelays';
+import { isRelayMuted } from '../guests/guestRelays';
 import type { Hearing, RoutedChannel } from '../guests/whoHears';
 import { clampFader, faderToDb } from '../model/gainLaw';
 import { canListenToType, guestIdOfBus, isChannelListening, MASTER_BUS } from '../model/routing';
@@ -121,7 +121,7 @@ export const buildMixerViewModel = (
     inputs: strips.map((strip) => ({
       ...strip,
       outputLabel: outputLabelOf(strip.sends, buses),
-      personMuted: isPhoneGuestChannelMuted(relays, channels, strip.key),
+      personMuted: isRelayMuted(relays, channels, strip.key),
     })),
     master: { gain: clampFader(gain), muted },
   };

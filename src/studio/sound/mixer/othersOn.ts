@@ -1,7 +1,7 @@
 import type { GuestRelay } from '../../remote';
 import { MICROPHONE_CHANNEL, mayCarryVoices } from '../channels';
-import { type UnheardBecause, whyUnheard } from '../guard/unheardVoice';
-import { isHeardUnseen, isPhoneGuestChannelMuted, relayOfChannel } from '../guests/guestRelays';
+import { type UnheardBecause, whyUnheard } from '../guard/whyUnheard';
+import { isHeardUnseen, isRelayMuted, relayOfChannel } from '../guests/guestRelays';
 import { type Hearing, isTalkMicrophone, type RoutedChannel } from '../guests/whoHears';
 import { soloedChannelOf } from '../model/solo';
 import { channelTitle } from './mixerViewModel';
@@ -24,14 +24,15 @@ const sentence = (inputs: ReturnType<typeof roomInputs>, are: string): string =>
   const names = inputs.map(([name, { label = name }]) => `“${channelTitle(label)}”`);
   return names.length > 0 ? `${NAMES.format(names)} ${names.length === 1 ? 'is' : 'are'} ${are}.` : '';
 };
-const besidesMic = ([name]: [name: string, channel: RoutedChannel]): boolean => name !== MICROPHONE_CHANNEL;
-
-/** "“USB Desk” is on." A desk or a DAW may carry the whole show, and the Mic is then muted on purpose. */
-export const othersOn = (channels: Channels): string => sentence(roomInputs(channels).filter(besidesMic), 'on');
-
-/** "“USB Desk” is muted." It is so at each start, and whoever opens only the Mic would send out the wrong sound. */
-export const othersMuted = (channels: Channels): string =>
-  sentence(roomInputs(channels, 'muted').filter(besidesMic), 'muted');
+/**
+ * What there is besides the Mic: "“Music” is on." and "“Voice” is muted." A desk or a DAW may carry the whole show, and
+ * the Mic is then muted on purpose. Whoever opens only the Mic would send out the wrong sound.
+ */
+export const besidesMic = (channels: Channels): { on: string; muted: string } => {
+  const others = (because?: UnheardBecause) =>
+    roomInputs(channels, because).filter(([name]) => name !== MICROPHONE_CHANNEL);
+  return { on: sentence(others(), 'on'), muted: sentence(others('muted'), 'muted') };
+};
 
 /** "“Voice” is still heard." It may pick up what the operator says to a group while "Talk" is held. */
 export const heardBesideTalk = (channels: Channels): string =>
@@ -47,7 +48,7 @@ export const heardDuringTalk = (channels: Channels): string =>
 export const areOnlyGuestsHeard = (channels: Channels, relays: readonly GuestRelay[]): boolean => {
   const speaks = (name: string): boolean => {
     const relay = relayOfChannel(relays, name);
-    const isThere = relay !== undefined && isHeardUnseen(relay) && !isPhoneGuestChannelMuted(relays, channels, name);
+    const isThere = relay !== undefined && isHeardUnseen(relay) && !isRelayMuted(relays, channels, name);
     return isThere && whyUnheard(channels, name) === undefined;
   };
   const isClosed = soloedChannelOf(channels) === undefined && roomInputs(channels).length === 0;

@@ -65,6 +65,7 @@ export const SourceRow = ({
     if (isSelected) element.current?.scrollIntoView({ block: 'nearest' });
   }, [isSelected]);
   const { id, name, isLocked, isVisible, reconnect, edit, filters, interact, entries: ownEntries = [] } = row;
+  const hasLayer = !row.isAtDoor;
   const eye = row.eyeLabel ?? (isVisible ? 'Hide' : 'Show');
   const eyeIcon = row.isHeardOnly ? Volume2 : isVisible ? Eye : EyeOff;
 
@@ -89,17 +90,20 @@ export const SourceRow = ({
       </li>
     );
 
+  const order: MenuEntry[] = [
+    { label: 'Bring to front', icon: BringToFront, isDisabled: isAtFront, onSelect: () => onMoveToEdge('front') },
+    { label: 'Send to back', icon: SendToBack, isDisabled: isAtBack, onSelect: () => onMoveToEdge('back') },
+    'line',
+  ];
   const entries: (MenuEntry | false | undefined)[] = [
     reconnect && { label: 'Reconnect', icon: RefreshCw, onSelect: reconnect },
     ...ownEntries,
     ownEntries.length > 0 && 'line',
-    { label: 'Bring to front', icon: BringToFront, isDisabled: isAtFront, onSelect: () => onMoveToEdge('front') },
-    { label: 'Send to back', icon: SendToBack, isDisabled: isAtBack, onSelect: () => onMoveToEdge('back') },
-    'line',
+    ...(hasLayer ? order : []),
     edit && { label: 'Edit', icon: SquarePen, onSelect: edit },
     filters && { label: 'Filters', icon: SlidersHorizontal, onSelect: filters.open },
     { label: 'Rename', icon: Pencil, onSelect: () => setRenaming(true) },
-    { label: 'Duplicate', icon: Copy, isDisabled: !row.duplicate, onSelect: duplicate },
+    hasLayer && { label: 'Duplicate', icon: Copy, isDisabled: !row.duplicate, onSelect: duplicate },
     row.whyNoCopy !== undefined && { note: row.whyNoCopy },
     row.hasHideEntry && { label: eye, icon: eyeIcon, onSelect: row.toggle },
     'line',
@@ -111,8 +115,8 @@ export const SourceRow = ({
       {...rest}
       className={classes('vn-source-row', className)}
       ref={element}
-      draggable
-      grip={<RowGrip title="Drag to reorder layers" />}
+      draggable={hasLayer}
+      grip={hasLayer && <RowGrip title="Drag to reorder layers" />}
       icon={row.icon}
       name={row.relayId ? <GuestName name={name} relayId={row.relayId} /> : name}
       more={row.detail}
@@ -132,13 +136,15 @@ export const SourceRow = ({
           </button>
         )}
         {interact && <IconButton icon={MousePointerClick} label="Interact with the page" onClick={interact} />}
-        <IconButton
-          className="rare"
-          icon={isLocked ? Lock : LockOpen}
-          label={`${lockActionLabel({ locked: isLocked })} ${name}`}
-          isLit={isLocked}
-          onClick={() => setSourceLocked(id, !isLocked)}
-        />
+        {hasLayer && (
+          <IconButton
+            className="rare"
+            icon={isLocked ? Lock : LockOpen}
+            label={`${lockActionLabel({ locked: isLocked })} ${name}`}
+            isLit={isLocked}
+            onClick={() => setSourceLocked(id, !isLocked)}
+          />
+        )}
         <IconButton icon={eyeIcon} label={row.eyeLabel ?? `${eye} ${name}`} data-press-once onClick={row.toggle} />
         <MenuButton label={`More actions for ${name}`} entries={entries.flatMap((entry) => entry || [])} />
       </RowKeys>

@@ -18,7 +18,7 @@ import { isLayerAtEdge, moveLayerToEdge, reorderForStorage } from './rowOrder';
 import { useRowSelection } from './rowSelection';
 import { tallyOfRow, useBuses } from './rowTally';
 import { SourceRow } from './SourceRow';
-import { listSourceRows, type SourceRowModel } from './sourceRows';
+import { listDoorRows, listSourceRows, type SourceRowModel } from './sourceRows';
 import { useRowDrag } from './useRowDrag';
 
 type SourcesPanelProps = {
@@ -31,7 +31,11 @@ const useSourceRows = () => {
   const store = useStudioStore();
   const { transports, actions: media } = useMedia();
   const playing = useStore(transports, (all) => all);
-  return listSourceRows(
+  const relays = useStudio((state) => state.relays);
+  const system = useStudio((state) => state.system);
+  const remoteProduction = useStudio((state) => state.remoteProduction);
+  const guests = useGuests().actions;
+  const rows = listSourceRows(
     {
       remoteSources: useStudio((state) => state.remoteSources),
       cameraSources: useStudio((state) => state.cameraSources),
@@ -45,15 +49,16 @@ const useSourceRows = () => {
     {
       canvas: useCanvas().actions,
       capture: useCapture().actions,
-      guests: useGuests().actions,
+      guests,
       media,
       isPlaying: (id) => playing[id]?.playing === true,
       webOverlays: useWebOverlays().actions,
       dialogs: useSourceDialogs().actions,
       guestLayers: () => store.getState().remoteSources,
     },
-    useStudio(({ relays }) => relays),
+    relays,
   );
+  return { rows, atDoor: listDoorRows({ relays, system, remoteProduction }, { guests }) };
 };
 
 /** Lists all layers of the scene from front to back, and below them the inputs without a picture. */
@@ -61,10 +66,11 @@ export const SourcesPanel = ({ selected, onSelect }: SourcesPanelProps) => {
   const { setLayerOrder } = useCanvas().actions;
   const { openAddSource } = useSourceDialogs().actions;
   const { showNoticeModal } = useNotices().actions;
-  const rows = useSourceRows();
+  const { rows, atDoor } = useSourceRows();
   // A webinar lists its people elsewhere and shows no mixer, so the rows have a volume here and guests are left out.
   const isWebinar = useStudio((state) => state.system === 'varbinar');
-  const listed = isWebinar ? rows.filter(({ relayId }) => !relayId) : rows;
+  const layers = rows.filter((row) => !row.isAtDoor && !(isWebinar && row.relayId));
+  const listed = [...layers, ...atDoor];
   const inputs = listAudioInputRows(useStudio((state) => state.channels));
   const overlays = listOverlays(useStudio((state) => state.sources));
   const buses = useBuses();
@@ -84,7 +90,7 @@ export const SourcesPanel = ({ selected, onSelect }: SourcesPanelProps) => {
     onSelect,
   );
   const several = listed.filter(({ selectionKey }) => selection.several.includes(selectionKey));
-  const askAbout = (chosen: readonly SourceRowModel[]) => setToDelete(removalOf(chosen, rows));
+  const askAbout = (chosen: readonly SourceRowModel[]) => setToDelete(removalOf(chosen, listed));
   const { answerRemoval } = useStudioUi();
   useEffect(() => (several.length > 1 ? answerRemoval(() => askAbout(several)) : undefined));
   const severalMenu = useMenu('Selected sources', [
@@ -114,10 +120,7 @@ export const SourcesPanel = ({ selected, onSelect }: SourcesPanelProps) => {
       onDelete={() => askAbout([row])}
     />
   );
-  const inOrder = listed.toSorted((a, b) => drag.order.indexOf(a.id) - drag.order.indexOf(b.id));
-  const layers = inOrder.filter(({ isAtDoor }) => !isAtDoor);
-  // Below everything else, so that no row moves away under the pointer when somebody knocks.
-  const atDoor = inOrder.filter(({ isAtDoor }) => isAtDoor);
+  const inOrder = layers.toSorted((a, b) => drag.order.indexOf(a.id) - drag.order.indexOf(b.id));
 
   const confirmDelete = async (sources: readonly Removable[]) => {
     setToDelete(undefined);
@@ -141,10 +144,11 @@ export const SourcesPanel = ({ selected, onSelect }: SourcesPanelProps) => {
           onDelete={(overlay) => setToDelete([overlay])}
         />
       )}
-      {layers.length > 0 && <ul aria-label="Layers">{layers.map(layerRow)}</ul>}
+      {inOrder.length > 0 && <ul aria-label="Layers">{inOrder.map(layerRow)}</ul>}
       {inputs.length > 0 && (
         <AudioInputRows rows={inputs} hasVolume={isWebinar} onDelete={(input) => setToDelete([input])} />
       )}
+      {/* Below everything else, so that no row moves away under the pointer when somebody knocks. */}
       {atDoor.length > 0 && <ul aria-label="Waiting to join">{atDoor.map(layerRow)}</ul>}
       {severalMenu.menu}
       {toDelete && (

@@ -5,7 +5,7 @@ import { canvasWith } from '../canvas.fixture';
 import { removalOf, removalQuestion, removeSources } from './removal';
 import { toggledInSelection } from './rowSelection';
 import { tallyOfRow } from './rowTally';
-import { listSourceRows, type RowActions } from './sourceRows';
+import { listDoorRows, listSourceRows, type RowActions } from './sourceRows';
 
 const box = { x: 10.4, y: 20, w: 300, h: 200, rotation: 15 };
 const streamIn = (readyState: string) => ({ getVideoTracks: () => [{ readyState }] }) as unknown as MediaStream;
@@ -104,7 +104,7 @@ test.each([
   expect([notice, tried]).toEqual([{ title, text, acceptText: 'Close' }, names]);
 });
 
-test('the row of a speaker who has left differs from that of one who is here', () => {
+test('the row of a speaker who has left differs from that of one who is here, perhaps under another name', () => {
   const layer = { ...box, visible: false };
   const canvas = canvasWith({
     remoteSources: [
@@ -112,12 +112,29 @@ test('the row of a speaker who has left differs from that of one who is here', (
       { ...layer, id: 'ben', name: 'Ben', relayId: 'b', mediaOwnerId: 'ben' },
     ],
   });
-  const here = { id: 'b', contributionId: 'b', admissionStatus: 'approved' } as RelayRecord;
+  const here = { id: 'b', contributionId: 'b', name: 'Ben Ode', admissionStatus: 'approved' } as RelayRecord;
   const rows = listSourceRows(canvas.store.getState(), {} as RowActions, [here]);
   expect(Object.fromEntries(rows.map(({ name, detail }) => [name, detail]))).toEqual({
     Ana: 'Remote contribution · not here',
-    Ben: 'Remote contribution',
+    'Ben Ode': 'Remote contribution',
   });
+});
+
+test('who waits at the door has one row, also with hidden layers from before, and its eye lets them in', () => {
+  const { store } = canvasWith({
+    remoteSources: ['ana', 'copy'].map((id) => ({ ...box, id, name: 'Ana', relayId: 'a', visible: false })),
+    relays: ['a', 'b'].map((id) => ({ id, contributionId: id, name: id, admissionStatus: 'pending' }) as RelayRecord),
+  });
+  const asked: unknown[] = [];
+  const setGuestAdmission = async (...given: unknown[]) => void asked.push(given);
+  const rows = listDoorRows(store.getState(), { guests: { setGuestAdmission } } as unknown as RowActions);
+  const layers = listSourceRows(store.getState(), {} as RowActions, store.getState().relays);
+  expect([rows.map(({ name }) => name), layers.map(({ isAtDoor }) => isAtDoor)]).toEqual([
+    ['a', 'b'],
+    [true, true],
+  ]);
+  rows[1]?.toggle();
+  expect(asked).toEqual([['b', 'approved']]);
 });
 
 test('both layers of a guest are deleted together: the question says that she leaves, and the second one removes her', async () => {

@@ -32,7 +32,16 @@ import {
 } from '../../composition';
 import type { Guests } from '../../guests';
 import { formatMediaClock, type Media, mediaVisibilityMode } from '../../media';
-import { findRtmpInput, guestNameOf, isScreenRelayId, type RelayRecord, rtmpInputStatusText } from '../../remote';
+import {
+  findRtmpInput,
+  guestNameOf,
+  isGuestGone,
+  isScreenRelayId,
+  partOf,
+  type RelayRecord,
+  remoteLayerId,
+  rtmpInputStatusText,
+} from '../../remote';
 import type { StudioState } from '../../runtime';
 import {
   type CanvasActions,
@@ -94,7 +103,7 @@ export type SourceRowModel = {
   eyeLabel?: string;
   /** The guest of this row. A badge says when nobody hears them. */
   relayId?: string;
-  /** A guest who waits to join. */
+  /** A guest who waits to join, and has a row of their own for that. */
   isAtDoor?: boolean;
   /** The mixer channel with its sound. */
   channel?: string;
@@ -290,23 +299,22 @@ const describeEncoder = (encoder: RelayRecord) =>
       }
     : { detail: 'RTMP input' };
 
-/**
- * The eye lets in a guest who waits at the door, on one screen straight onto Vero. Guests who have left keep their rows
- * until the show ends, which may be twelve speakers.
- */
-const describeGuest = (guest: RelayRecord | undefined) => {
-  if (!guest) return { detail: 'Remote contribution · not here' };
-  return guest.contributionId && guest.admissionStatus === 'pending'
-    ? { detail: 'Waits to join', isAtDoor: true, eyeLabel: `Let ${guestNameOf(guest)} in` }
-    : { detail: 'Remote contribution' };
-};
+const isAtDoor = (guest: RelayRecord): boolean =>
+  Boolean(guest.contributionId) && guest.admissionStatus === 'pending' && !isGuestGone(guest);
+
+/** Guests who have left keep their rows until the show ends, which may be twelve speakers. */
+const describeGuest = (guest: RelayRecord | undefined) =>
+  guest ? { detail: 'Remote contribution', isAtDoor: isAtDoor(guest) } : { detail: 'Remote contribution · not here' };
 
 const guestRow = (
   guest: RemoteSource,
   { canvas, guests, guestLayers }: RowActions,
   relays: readonly RelayRecord[],
+  layers: readonly RemoteSource[],
 ): SourceRowModel => {
   const { id, relayId = '' } = guest;
+  const relay = relays.find((one) => one.id === relayId);
+  const isOnly = layers.filter((layer) => layer.relayId === relayId).length === 1;
   const encoder = findRtmpInput(relays);
   const isEncoder = relayId !== '' && relayId === encoder?.id;
   const hasOthers = () => guestLayers().some((other) => other.relayId === relayId && other.id !== id);
@@ -314,7 +322,9 @@ const guestRow = (
     ...rowOf('remote', guest),
     ...(isEncoder
       ? { icon: Cable, ...describeEncoder(encoder) }
-      : { icon: UserRound, ...describeGuest(relays.find((relay) => relay.id === relayId)), relayId }),
+      : { icon: UserRound, ...describeGuest(relay), relayId }),
+    // A guest may come back under another name.
+    ...(relay && !isEncoder && isOnly && { name: guestNameOf(relay) || guest.name }),
     toggle: () => void guests.toggleRemoteSource(id),
     rename: (name) => {
       canvas.updateRemoteSourceBox(id, { name });
@@ -328,6 +338,39 @@ const guestRow = (
     ...(!isScreenRelayId(relayId) && { owner: { relayId, ends: isEncoder ? 'input' : 'guest' } }),
   };
 };
+
+/**
+ * The people who wait at the door. They have no layer yet, or only the hidden one from before. The eye lets them in, on
+ * one screen straight onto Vero.
+ */
+export const listDoorRows = (
+  state: Pick<StudioState, 'relays' | 'system' | 'remoteProduction'>,
+  { guests }: Pick<RowActions, 'guests'>,
+): SourceRowModel[] =>
+  state.relays
+    .filter((relay) => isAtDoor(relay) && partOf(relay, state) === 'by group')
+    .map((relay) => {
+      const { id: relayId } = relay;
+      const id = remoteLayerId(relayId);
+      const name = guestNameOf(relay);
+      return {
+        id,
+        selectionKey: `remote:${id}`,
+        name,
+        detail: 'Waits to join',
+        icon: UserRound,
+        isLocked: false,
+        isVisible: false,
+        isAtDoor: true,
+        relayId,
+        eyeLabel: `Let ${name} in`,
+        // The question about them shows the failure.
+        toggle: () => void guests.setGuestAdmission(relayId, 'approved').catch(() => {}),
+        rename: (wanted) => guests.renameRelaySource(relayId, wanted),
+        remove: () => guests.revokeRemoteCameraSlot(relayId),
+        owner: { relayId, ends: 'guest' },
+      };
+    });
 
 export type ListedLayers = Pick<
   StudioState,
@@ -353,7 +396,7 @@ export const listSourceRows = (
     ...layers.webSources.map((page) => webRow(page, actions)),
     ...layers.mediaSources.map((clip) => mediaRow(clip, actions)),
     ...layers.textSources.map((text) => textRow(text, actions)),
-    ...layers.remoteSources.map((guest) => guestRow(guest, actions, relays)),
+    ...layers.remoteSources.map((guest) => guestRow(guest, actions, relays, layers.remoteSources)),
     ...layers.imageLayers.map((image) => imageRow(image, actions)),
   ];
   const order = orderedLayerIds(layers);

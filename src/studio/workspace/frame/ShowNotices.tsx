@@ -2,12 +2,11 @@ import {
   EmptyVeroAlert,
   GapNotice,
   LostWindowNotice,
+  MissedNotices,
   NotOnVero,
   RecoveryBanner,
-  SilentVeroBanner,
-  SoloNotice,
+  SoloOver,
   StreamWarning,
-  UnheardGuests,
   useBroadcast,
   VeroFailureNotice,
 } from '../../broadcast';
@@ -65,8 +64,7 @@ export const ShowNotices = ({ isAlone = false }: { isAlone?: boolean }) => {
       <EmptyVeroAlert />
       <NotOnVero />
       <LostWindowNotice />
-      <SoloNotice />
-      <UnheardGuests />
+      <SoloOver />
       <MonitorNotice />
       <CornerNotices isAlone={isAlone} />
       <CameraOffNotice />
@@ -76,7 +74,7 @@ export const ShowNotices = ({ isAlone = false }: { isAlone?: boolean }) => {
       <VeroFailureNotice isAlone={isAlone} />
       <RecoveryBanner />
       <UnreachedRoomNotice />
-      <SilentVeroBanner onOpenMixer={() => openSurface('operations-audio-mixer')} />
+      <MissedNotices onOpenMixer={() => openSurface('operations-audio-mixer')} />
       <JoinRequest />
       <ShareRequest />
       <TimesUpNotice />

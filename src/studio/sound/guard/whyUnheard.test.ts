@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ChannelMap } from '../channels';
 import { hearingOf } from '../hearing.fixture';
-import { findUnheardVoice, whyUnheard } from './unheardVoice';
+import { whyUnheard } from './whyUnheard';
 
 const open = { gain: 75, muted: false };
 
@@ -21,17 +21,4 @@ test.each<[string, ChannelMap, string | undefined, string | undefined, talkback?
     talkback: talkback ?? null,
   });
   expect([whyUnheard(all, 'Mic', 'audience'), whyUnheard(all, 'Mic', 'guests')]).toEqual([fromAudience, fromGuests]);
-});
-
-test.each<[string, number, boolean, number, boolean, string | undefined]>([
-  ['a co-host who was muted on purpose, while the host talks beside them', 0.2, false, 0.1, true, undefined],
-  ['a muted co-host who talks', 0.02, false, 0.1, true, 'Guitar'],
-  ['the host, also beside an open co-host', 0.1, true, 0.2, false, 'Mic'],
-])('the hint is about %s: %s', (_who, mic, isMicMuted, guitar, isGuitarMuted, expected) => {
-  const because = (isMuted: boolean) => (isMuted ? 'muted' : undefined);
-  const found = findUnheardVoice([
-    { channel: 'Mic', because: because(isMicMuted), level: mic },
-    { channel: 'Guitar', because: because(isGuitarMuted), level: guitar },
-  ]);
-  expect(found?.channel).toBe(expected);
 });

@@ -1,0 +1,167 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from '../../../store';
+import { emptyComposition } from '../../composition';
+import type { OnAir } from '../../program';
+import { closedOf, createNotices, patch, type StudioState, tellAgainAtStart } from '../../runtime';
+import { createDefaultStudioState } from '../../studioState';
+import { createChannelBook } from '../channelBook';
+import type { MasterMix } from '../graph/masterMix';
+import type { HeardChannels } from '../graph/routes';
+import type { SoundInput } from '../graph/soundInputs';
+import { createHearing } from '../guests/createHearing';
+import { createGuestGroupStore } from '../guests/guestGroupStore';
+import { followMissed, MISSED } from './followMissed';
+import { isTold } from './missed';
+
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => vi.useRealTimers());
+
+const open = { gain: 75, muted: false };
+
+/** A Studio with a muted Mic, and a camera on Preview. */
+const openStudio = () => {
+  const channels = { Mic: { ...open, muted: true }, Lavalier: { ...open, type: 'audio-interface' }, Master: open };
+  const store = createStore<StudioState>({ ...createDefaultStudioState(null), channels });
+  const empty = emptyComposition(store.getState());
+  const onAir = createStore({ sceneId: 'talk', composition: empty } as OnAir);
+  const notices = createNotices(store);
+  const levels: Record<string, number> = {};
+  const heard = createStore<HeardChannels>(
+    Object.fromEntries(
+      ['Mic', 'Lavalier', 'guest:ada'].map((name) => [name, { sends: [], isHeldBack: false, isInPreview: false }]),
+    ),
+  );
+  const book = createChannelBook(store);
+  const groups = createGuestGroupStore({ getItem: () => null, setItem: () => {} } as unknown as Storage);
+  groups.move('guest:ada', 'stage');
+  const silent = new Set<string>();
+  const lines: string[] = [];
+  tellAgainAtStart(store);
+  followMissed({
+    store,
+    onAir,
+    hearing: createHearing({ store, channels: book, groups, userId: 'me' }).hearing,
+    groups,
+    notices,
+    mix: {
+      engine: () => ({ context: { currentTime: performance.now() } }),
+      levels: { takePeakActivity: (name: string) => levels[name] ?? 0 },
+      heard,
+    } as unknown as MasterMix,
+    inputs: { get: (name) => ({ isProducing: () => !silent.has(name) }) as SoundInput },
+    addLog: (line) => lines.push(line),
+  });
+  const camera = { id: 'c', deviceId: 'c', name: 'Camera', x: 0, y: 0, w: 1, h: 1, visible: true };
+  return {
+    lines,
+    update: book.update,
+    solo: book.setSolo,
+    goVero: async () => {
+      patch(store, { isVero: false });
+      await vi.advanceTimersByTimeAsync(0);
+      patch(store, { isVero: true });
+      await vi.advanceTimersByTimeAsync(0);
+    },
+    /** A guest's sound stops during this show. */
+    loseGuest: async (show: 'isVero' | 'isRecordingLocal', online: boolean) => {
+      const networkHealth = { ...store.getState().networkHealth, online };
+      patch(store, {
+        [show]: true,
+        networkHealth,
+        channels: { 'guest:ada': { ...open, type: 'guest', label: 'Ada' } },
+      });
+      silent.add('guest:ada');
+      await vi.advanceTimersByTimeAsync(10_000);
+    },
+    take: (shows: 'a picture' | 'a camera') => {
+      const cameraSources = shows === 'a camera' ? [camera] : [];
+      onAir.update((now) => ({ ...now, sceneId: `${now.sceneId}+`, composition: { ...empty, cameraSources } }));
+    },
+    /** The notices that are open. */
+    told: () => {
+      const closed = closedOf(store.getState().closedMatters, MISSED);
+      return store.getState().missed.flatMap((one) => (isTold(one) && !closed.includes(one.matter) ? one.matter : []));
+    },
+    close: () =>
+      notices.closeMatters(
+        MISSED,
+        store.getState().missed.map(({ matter }) => matter),
+      ),
+    /** Somebody talks into this microphone. Without one, it is quiet. */
+    talk: async (seconds: number, name = '') => {
+      levels[name] = 0.1;
+      await vi.advanceTimersByTimeAsync(seconds * 1000);
+      levels[name] = 0;
+    },
+  };
+};
+type Studio = ReturnType<typeof openStudio>;
+
+test('a notice can still be read and answered eight seconds after the last word', async () => {
+  const { goVero, talk, update, told, lines } = openStudio();
+  await goVero();
+  await talk(1, 'Mic');
+  await talk(3);
+  expect(told()).toEqual([]);
+  await talk(4, 'Mic');
+  await talk(7);
+  expect(told()).toEqual(['muted Mic']);
+  await talk(3);
+  expect(told()).toEqual([]);
+  await talk(4, 'Mic');
+  expect(told()).toEqual(['muted Mic']);
+  update('Mic', { muted: false });
+  expect(told()).toEqual([]);
+  expect(new Set(lines)).toEqual(new Set(["[audio:guard] You're muted (advisory - no recovery)"]));
+});
+
+test.each<[string, (studio: Studio) => unknown, boolean]>([
+  ['by itself', () => {}, false],
+  ['after a TAKE to a picture', ({ take }) => take('a picture'), false],
+  ['after a TAKE to a camera, while another voice is heard', ({ take }) => take('a camera'), false],
+  [
+    'after a TAKE to a camera, in silence',
+    ({ update, take }) => {
+      update('Lavalier', { muted: true });
+      take('a camera');
+    },
+    true,
+  ],
+  [
+    'after a new mute',
+    ({ update }) => {
+      update('Mic', { muted: false });
+      update('Mic', { muted: true });
+    },
+    true,
+  ],
+  [
+    'after a solo and "Mute Vero", which only lie over the key',
+    ({ solo, update }) => {
+      for (const muted of [true, false]) update('Master', { muted });
+      for (const name of ['Lavalier', undefined]) solo(name);
+    },
+    false,
+  ],
+  ['with the next broadcast', ({ goVero }) => goVero(), true],
+])('a closed notice comes back %s: %s', async (_when, happens, comesBack) => {
+  const studio = openStudio();
+  await studio.goVero();
+  await studio.talk(5, 'Mic');
+  studio.close();
+  await studio.talk(30, 'Mic');
+  expect(studio.told()).toEqual([]);
+  await happens(studio);
+  await studio.talk(5, 'Mic');
+  expect(studio.told()).toEqual(comesBack ? ['muted Mic'] : []);
+});
+
+test.each([
+  ['a broadcast', 'isVero', true, ['stopped Master']],
+  ['a broadcast without a network', 'isVero', false, []],
+  ['a recording without a network', 'isRecordingLocal', false, ['stopped Master']],
+] as const)('a guest is no longer heard in %s (%s, online: %s): %j', async (_where, show, online, told) => {
+  const studio = openStudio();
+  await studio.loseGuest(show, online);
+  expect(studio.told()).toEqual(told);
+});

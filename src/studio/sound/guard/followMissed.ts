@@ -1,0 +1,113 @@
+import { type Readable, watch } from '../../../store';
+import type { OnAir } from '../../program';
+import { type Notices, patch, type Store, type StudioState } from '../../runtime';
+import { MASTER_CHANNEL } from '../channels';
+import type { MasterMix } from '../graph/masterMix';
+import type { SoundInputs } from '../graph/soundInputs';
+import type { GuestGroupStore } from '../guests/guestGroupStore';
+import type { Hearing } from '../guests/whoHears';
+import { isEverybodySilent, isTold, type Moment, standingMatters, type Watched, whoIsMissed } from './missed';
+import { missedLines } from './missedWords';
+import { type Listeners, listenersOf, showOf } from './whyUnheard';
+
+/** The kind of the notices about these matters. */
+export const MISSED = 'missed';
+const EVERY_MS = 1000;
+
+type Given = {
+  store: Store<StudioState>;
+  onAir: Readable<Pick<OnAir, 'composition' | 'sceneId'>>;
+  hearing: Readable<Hearing>;
+  groups: Pick<GuestGroupStore, 'getState'>;
+  mix: Pick<MasterMix, 'engine' | 'levels' | 'heard'>;
+  inputs: Pick<SoundInputs, 'get'>;
+  notices: Pick<Notices, 'keepClosed'>;
+  addLog: (line: string) => void;
+};
+
+/** Listens to the channels once a second, and keeps `state.missed`. */
+export const followMissed = ({ store, onAir, hearing, groups, mix, inputs, notices, addLog }: Given) => {
+  let timer: ReturnType<typeof setInterval> | undefined;
+  let renderedSeconds = -1;
+  let stopped: readonly string[] = [];
+  /** The DAWs that have played since somebody listens. One that was never open is not missed. */
+  const playedDaws = new Set<string>();
+
+  const momentWith = (peaks: Moment['peaks']): Moment => ({
+    state: store.getState(),
+    hearing: hearing.getState(),
+    groups: groups.getState(),
+    shown: onAir.getState().composition,
+    heard: mix.heard.getState(),
+    peaks,
+    stopped,
+    now: performance.now(),
+  });
+
+  const findStopped = (): readonly string[] => {
+    const { channels, networkHealth } = store.getState();
+    /** Without a network, no show reaches anybody, whatever the guests do. A recording goes on, and misses them. */
+    const isCutOff = !networkHealth.online && showOf(store.getState()) !== 'recording';
+    const before = renderedSeconds;
+    renderedSeconds = mix.engine()?.context.currentTime ?? -1;
+    const silent = Object.entries(channels).flatMap(([name, { type, error }]) => {
+      if (isCutOff && type === 'guest') return [];
+      const input = inputs.get(name);
+      if (input && type === 'daw-audio') playedDaws.add(name);
+      // A source that is only on Preview has no audience.
+      if (input) return !input.isProducing() && mix.heard.getState()[name]?.isInPreview === false ? name : [];
+      return error !== undefined && (type !== 'daw-audio' || playedDaws.has(name)) ? name : [];
+    });
+    return renderedSeconds === before ? [MASTER_CHANNEL, ...silent] : silent;
+  };
+
+  const tell = (missed: readonly Watched[]) => {
+    const before = store.getState().missed;
+    if (before.length + missed.length === 0) return;
+    patch(store, { missed });
+    for (const line of missedLines(before.filter(isTold), missed.filter(isTold), hearing.getState(), store.getState()))
+      addLog(line);
+  };
+  const look = (peaks: Moment['peaks']) => {
+    const moment = momentWith(peaks);
+    tell(whoIsMissed(moment, moment.state.missed));
+  };
+  const takePeaks = () =>
+    Object.fromEntries(Object.keys(store.getState().channels).map((name) => [name, mix.levels.takePeakActivity(name)]));
+  const measure = () => {
+    stopped = findStopped();
+    look(takePeaks());
+  };
+
+  const start = (listeners: Listeners) => {
+    clearInterval(timer);
+    tell([]);
+    playedDaws.clear();
+    if (listeners === 'none') return;
+    // Discard what was said before anybody listened.
+    takePeaks();
+    stopped = findStopped();
+    timer = setInterval(measure, EVERY_MS);
+  };
+  /** A notice that has been answered goes at once. A closed one comes back when its key has changed. */
+  const followKeys = () => {
+    notices.keepClosed(MISSED, standingMatters(hearing.getState(), groups.getState(), stopped));
+    look({});
+  };
+
+  const stops = [
+    watch(store, listenersOf, start),
+    hearing.subscribe(followKeys),
+    watch(
+      onAir,
+      ({ sceneId }) => sceneId,
+      () => isEverybodySilent(momentWith({})) && notices.keepClosed(MISSED, []),
+    ),
+  ];
+  return {
+    dispose: () => {
+      for (const stop of stops) stop();
+      clearInterval(timer);
+    },
+  };
+};

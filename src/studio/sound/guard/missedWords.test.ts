@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import { createDefaultStudioState } from '../../studioState';
+import { hearingOf } from '../hearing.fixture';
+import type { Missed } from './missed';
+import { missedWords } from './missedWords';
+
+const open = { gain: 75, muted: false };
+const muted = { ...open, muted: true };
+const desk = { ...open, type: 'manual-external', label: 'USB Desk (1-2)' };
+const daw = { ...open, type: 'daw-audio', label: 'Voice' };
+
+test.each<[because: Missed['because'], name: string, more: object, title: string, text: string]>([
+  ['muted', 'Mic', {}, "You're muted", 'Did you want to talk? Click to unmute.'],
+  ['muted', 'Mic', { desk }, "You're muted", '“USB Desk” is on. Click to unmute your own microphone, too.'],
+  [
+    'muted',
+    'Mic',
+    { desk: { ...desk, muted: true } },
+    "You're muted",
+    '“USB Desk” is muted. Click to unmute only your own microphone.',
+  ],
+  [
+    'muted',
+    'Mic',
+    { desk, daw: { ...daw, muted: true } },
+    "You're muted",
+    '“USB Desk” is on. “Voice” is muted. Click to unmute your own microphone, too.',
+  ],
+  ['muted', 'desk', { desk }, '“USB Desk” is muted', 'Somebody is speaking there. Click to unmute.'],
+  ['fader', 'daw', { daw }, 'The fader of “Voice” is at the bottom', 'Nobody hears it. Raise it in the mixer.'],
+  [
+    'stopped',
+    'daw',
+    { daw: { ...daw, error: 'Choose the DAW to connect' } },
+    '“Voice” is no longer reaching the live broadcast',
+    'In Sources: Choose the DAW to connect.',
+  ],
+])('%s %s', (because, name, more, title, text) => {
+  const state = { ...createDefaultStudioState(null), isVero: true };
+  const hearing = hearingOf({ channels: { Mic: muted, ...more } });
+  expect(missedWords({ matter: '', because, channels: [name] }, hearing, state)).toMatchObject({ title, text });
+});

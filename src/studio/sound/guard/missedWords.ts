@@ -1,0 +1,118 @@
+import type { StudioState } from '../../runtime';
+import { isMicLikeChannel, MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../channels';
+import type { Hearing } from '../guests/whoHears';
+import { channelTitle } from '../mixer/mixerViewModel';
+import { besidesMic } from '../mixer/othersOn';
+import { soloedChannelOf } from '../model/solo';
+import type { Missed } from './missed';
+import { showOf } from './whyUnheard';
+
+/** `key` is the button that solves it. Without one, the notice leads to the mixer. */
+export type MissedWords = { title: string; text: string; key?: string };
+
+type Channels = Hearing['channels'];
+
+const NAMES = new Intl.ListFormat('en-GB');
+const titleOf = (channels: Channels, name = ''): string => channelTitle(channels[name]?.label || name);
+
+const wordsOfStopped = ([first, ...others]: readonly string[], channels: Channels, state: StudioState): MissedWords => {
+  const show = showOf(state) ?? 'broadcast';
+  const place = show === 'broadcast' ? 'live broadcast' : show;
+  const isAll = first === MASTER_CHANNEL;
+  const name = isAll ? others[0] : first;
+  const nothing = `No audio is reaching the ${place}`;
+  if (name === undefined) return { title: nothing, text: `Your sources are playing, but the ${place} is silent.` };
+  const source = titleOf(channels, name);
+  const { type, error } = channels[name] ?? {};
+  return {
+    title: isAll ? nothing : `“${source}” is no longer reaching the ${place}`,
+    text:
+      type === 'daw-audio' && error
+        ? `In Sources: ${error}.`
+        : `The “${source}” source stopped producing audio (the track ended, disconnected, or was detached from the mixer).`,
+  };
+};
+
+const wordsOfMutedMic = (channels: Channels): MissedWords => {
+  const { on, muted } = besidesMic(channels);
+  const words = { title: "You're muted", key: 'Unmute' };
+  if (!on && !muted) return { ...words, text: 'Did you want to talk? Click to unmute.' };
+  // Beside loudspeakers, the Mic hears the desk. Opened by mistake, it would add an echo.
+  const means = on ? 'Click to unmute your own microphone, too.' : 'Click to unmute only your own microphone.';
+  return { ...words, text: [on, muted, means].filter(Boolean).join(' ') };
+};
+
+/** What is missed, and what to do about it. */
+export const missedWords = (
+  { because, channels: names }: Missed,
+  { channels }: Hearing,
+  state: StudioState,
+): MissedWords => {
+  const [name = ''] = names;
+  const isOwn = name === MICROPHONE_CHANNEL;
+  const title = `“${titleOf(channels, name)}”`;
+  const isOnlyRecorded = showOf(state) === 'recording';
+  const inMixer = 'Raise it in the mixer.';
+  switch (because) {
+    case 'stopped':
+      return wordsOfStopped(names, channels, state);
+    case 'group': {
+      const guests = NAMES.format(names.map((voice) => titleOf(channels, voice)));
+      return {
+        title: `${isOnlyRecorded ? 'Your recording has no sound from' : 'Viewers do not hear'} ${guests}`,
+        text: 'They are in the picture, but their group is off the broadcast.',
+        key: 'Let them be heard',
+      };
+    }
+    case 'solo':
+      return {
+        title: `Only “${titleOf(channels, soloedChannelOf(channels))}” is heard`,
+        text: 'Its solo is on. Everybody else is silent until you clear it.',
+        key: 'Clear solo',
+      };
+    case 'master-muted':
+      return { title: 'Vero audio is muted', text: 'Did you want to talk? Click to unmute.', key: 'Unmute Vero' };
+    case 'master-fader':
+      return { title: 'The Master fader is at the bottom', text: `Nobody hears you. ${inMixer}` };
+    case 'fader':
+      return isOwn
+        ? { title: "Your microphone's fader is at the bottom", text: `Nobody hears you. ${inMixer}` }
+        : { title: `The fader of ${title} is at the bottom`, text: `Nobody hears it. ${inMixer}` };
+    case 'routing':
+      return {
+        title: `${isOwn ? 'Your microphone' : title} is off the broadcast`,
+        text: 'Its "Broadcast" key in the mixer is off.',
+        key: 'Turn it on',
+      };
+    case 'muted': {
+      if (isOwn) return wordsOfMutedMic(channels);
+      const isSpoken = isMicLikeChannel(name, channels[name] ?? {});
+      const what = isSpoken ? 'Somebody is speaking there.' : 'Nobody hears it.';
+      return { title: `${title} is muted`, text: `${what} Click to unmute.`, key: 'Unmute' };
+    }
+  }
+};
+
+/** The event log tells when the alarm comes and goes, and when a notice about an unheard voice comes. */
+export const missedLines = (
+  before: readonly Missed[],
+  now: readonly Missed[],
+  hearing: Hearing,
+  state: StudioState,
+): string[] => {
+  const isStopped = ({ because }: Missed) => because === 'stopped';
+  const [was, is] = [before.find(isStopped), now.find(isStopped)];
+  const lines: string[] = [];
+  if (is && !was) {
+    const { title, text } = missedWords(is, hearing, state);
+    const source = is.channels.find((name) => name !== MASTER_CHANNEL);
+    lines.push(`${title} - ${text} (${source === undefined ? 'stage=mixer' : `stage=capture source=${source}`})`);
+  }
+  if (was && !is) {
+    const show = showOf(state);
+    if (show) lines.push(`audio restored to the ${show === 'broadcast' ? 'live broadcast' : show}`);
+  }
+  if (now.some((one) => !isStopped(one)) && before.every(isStopped))
+    lines.push("You're muted (advisory - no recovery)");
+  return lines.map((line) => `[audio:guard] ${line}`);
+};
