@@ -505,6 +505,19 @@ test.each(MODES)('%s: Play shows a film that is off, on two screens only on Prev
   expect(studio.started()).toEqual(['film from 12']);
 });
 
+test.each(MODES)('%s: an opener comes back with its scene although a press of its eye was undone', async (mode) => {
+  const studio = openStudio(mode, [film({ onEnd: 'hide' })]);
+  await studio.take();
+  await studio.goVero();
+  studio.end('film');
+  studio.pressEye('film');
+  await studio.settle();
+  studio.actions.undoCanvas();
+  expect(studio.onVero()).toEqual([]);
+  await studio.leaveAndReturn();
+  expect(studio.onVero()).toEqual(['film']);
+});
+
 test('a film that is heard while it is hidden stays hidden when Play is pressed', async () => {
   const studio = openStudio('single', [{ ...film({ muteWhenHidden: false }), visible: false }]);
   studio.send('film', { type: 'play' });
