@@ -1,4 +1,4 @@
-import { hasNoCanvasSources } from '../../composition';
+import { hasNoPictures } from '../../composition';
 import { PreviewCanvas, VeroAudioPlayers } from '../../editor';
 import { ProgramPane } from '../../program';
 import { isHoldingWebinar, useStudio } from '../../runtime';
@@ -10,7 +10,8 @@ import { type Bus, useBusTally, useSceneBeforeBlank } from './StageBar';
 export const Stage = ({ bus }: { bus: Bus }) => {
   const isPortrait = useStudio((state) => state.quality.orientation === 'portrait');
   const hasSources = useStudio(
-    (state) => !hasNoCanvasSources(state) || state.webSources.length + state.textSources.length > 0,
+    (state) =>
+      !hasNoPictures(state) || state.webSources.length + state.textSources.length + state.mediaSources.length > 0,
   );
   return (
     <StageContextMenu bus={bus}>
