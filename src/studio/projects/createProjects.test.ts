@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { PlannedAsset } from '../../../bridge/media/projects';
 import { localMediaUrl } from '../../config/localMedia';
 import { createStore, patch } from '../../store';
+import { captureWith } from '../capture/capture.fixture';
 import { defaultTextStyle, emptyComposition, orderedLayerIds } from '../composition';
 import { addSourceFilter, type SourceFilter } from '../filters';
 import { createWorkspacePatch, restoredWorkspace } from '../persistence';
@@ -119,7 +120,7 @@ test('a preset opens on another computer with every text, picture and place, and
       { ...layer('lost'), url: '' },
       { ...layer('web'), url: 'https://pictures.test/a.png' },
     ],
-    cameraSources: [{ ...layer('camera'), deviceId: '', deviceLabel: 'Webcam', enabled: false, waitsForChoice: true }],
+    cameraSources: [{ ...layer('camera'), deviceLabel: 'Webcam', enabled: false, waitsForChoice: true }],
     screenShares: [{ ...layer('screen'), borderCut, unresolved: true, waitsForChoice: true }],
     mediaSources: [{ ...layer('film'), stageHidden: true }],
     drawingStrokes: [{ id: 's' }],
@@ -364,6 +365,43 @@ test('a camera of a copied scene is chosen for one of the two, and nothing chang
   expect(second.state().layerOrder).toContain(camera?.id);
   expect(second.state().scenes).toBe(scenes);
 });
+
+test.each([
+  ['is there', ['new-1']],
+  ['and its twin are there', ['new-1', 'new-2']],
+])(
+  'a choice on a new computer, where the camera %s, also counts for its other layers, but not for its twin',
+  async (_who, ids) => {
+    const folder: { preset?: unknown } = {};
+    const shown = { left: 'old-1', 'left, large': 'old-1', right: 'old-2' };
+    const first = await computer(
+      {
+        cameras: [],
+        cameraSources: Object.entries(shown).map(([id, deviceId]) => ({
+          ...layer(id),
+          deviceId,
+          deviceLabel: 'HD Cam',
+          enabled: true,
+        })),
+      },
+      folder,
+    );
+    await first.savePreset('Evening');
+    const second = await computer({}, folder);
+    await second.loadPreset('evening');
+
+    vi.useFakeTimers();
+    const cameras = ids.map((deviceId) => ({ deviceId, label: 'HD Cam', port: deviceId }));
+    const { actions, fedWith, dispose } = captureWith(cameras, second.state());
+    await vi.advanceTimersByTimeAsync(500);
+    actions.beginRelink({ kind: 'camera', slotId: 'left' });
+    void actions.addCamera('new-1');
+    await vi.advanceTimersByTimeAsync(500);
+    expect(Object.keys(shown).map(fedWith)).toEqual(['new-1', 'new-1', undefined]);
+    dispose();
+    vi.useRealTimers();
+  },
+);
 
 test('in a recording, a preset changes neither its format nor its sound, nor the screens, and no guest moves', async () => {
   const folder: { preset?: unknown } = {};

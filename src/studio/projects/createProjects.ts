@@ -185,9 +185,7 @@ export const createProjects = ({
       wanted.length > 0
         ? await call((asked) => asked.takeAssets(folder, wanted), 'Could not load the preset.')
         : { files: {} };
-    return withMissingFiles(
-      presetToWorkspacePatch(workspace, { cameras: store.getState().cameras, files, restoredWorkspace }),
-    );
+    return withMissingFiles(presetToWorkspacePatch(workspace, { files, restoredWorkspace }));
   };
 
   /** The missing source that the operator is fixing in its own dialog. The projects dialog opens again afterwards. */
