@@ -2,7 +2,6 @@ import { expect, test, vi } from 'vitest';
 import type { PlannedAsset } from '../../../bridge/media/projects';
 import { localMediaUrl } from '../../config/localMedia';
 import { createStore, patch } from '../../store';
-import { captureWith } from '../capture/capture.fixture';
 import { defaultTextStyle, emptyComposition, orderedLayerIds } from '../composition';
 import { addSourceFilter, type SourceFilter } from '../filters';
 import { createWorkspacePatch, restoredWorkspace } from '../persistence';
@@ -80,7 +79,7 @@ const computer = async (fields: Partial<StudioState>, folder: { preset?: unknown
     addLog,
     applyWorkspace: applyWorkspacePatch,
     onAir: () => ({ composition: emptyComposition(store.getState()), outgoing: [] }),
-    isFileThere: async () => false,
+    isFileThere: async (filePath) => filePath.startsWith('/here/'),
     notices: { showNoticeModal: () => {} },
   });
   await projects.actions.openProject('Show');
@@ -367,41 +366,20 @@ test('a camera of a copied scene is chosen for one of the two, and nothing chang
 });
 
 test.each([
-  ['is there', ['new-1']],
-  ['and its twin are there', ['new-1', 'new-2']],
-])(
-  'a choice on a new computer, where the camera %s, also counts for its other layers, but not for its twin',
-  async (_who, ids) => {
-    const folder: { preset?: unknown } = {};
-    const shown = { left: 'old-1', 'left, large': 'old-1', right: 'old-2' };
-    const first = await computer(
-      {
-        cameras: [],
-        cameraSources: Object.entries(shown).map(([id, deviceId]) => ({
-          ...layer(id),
-          deviceId,
-          deviceLabel: 'HD Cam',
-          enabled: true,
-        })),
-      },
-      folder,
-    );
-    await first.savePreset('Evening');
-    const second = await computer({}, folder);
-    await second.loadPreset('evening');
-
-    vi.useFakeTimers();
-    const cameras = ids.map((deviceId) => ({ deviceId, label: 'HD Cam', port: deviceId }));
-    const { actions, fedWith, dispose } = captureWith(cameras, second.state());
-    await vi.advanceTimersByTimeAsync(500);
-    actions.beginRelink({ kind: 'camera', slotId: 'left' });
-    void actions.addCamera('new-1');
-    await vi.advanceTimersByTimeAsync(500);
-    expect(Object.keys(shown).map(fedWith)).toEqual(['new-1', 'new-1', undefined]);
-    dispose();
-    vi.useRealTimers();
-  },
-);
+  [
+    'that was found here for another scene goes on',
+    '/here/a.mp4',
+    { id: 'film', filePath: '/here/a.mp4', missing: false },
+  ],
+  ['with another file here still waits for its own', '/here/b.mp4', { filePath: '/films/a.mp4', missing: true }],
+])('on another computer, a clip %s', async (_which, filePath, expected) => {
+  const { preset, first } = await saved();
+  const mediaSources = first.state().mediaSources.map((film) => ({ ...film, filePath }));
+  const scenes = [sceneWith('talk', { mediaSources }), sceneWith('demo')];
+  const second = await computer({ scenes, activeScene: 'demo' }, { preset });
+  await second.loadPreset('evening');
+  expect(second.state().mediaSources).toMatchObject([expected]);
+});
 
 test('in a recording, a preset changes neither its format nor its sound, nor the screens, and no guest moves', async () => {
   const folder: { preset?: unknown } = {};
