@@ -121,6 +121,13 @@ test.each<[situation: string, given: Given, told: string]>([
     { keys: { Master: muted }, sounds: { Mic: 0.1, Hall: 0.1, Lavalier: 0.1 } },
     'master-muted',
   ],
+  ...[{ Master: muted }, { Master: { solo: 'Hall' } }, { 'guest:ada': { gain: 0 } }].map(
+    (keys): [string, Given, string] => [
+      `a guest backstage speaks, with ${JSON.stringify(keys)}`,
+      { keys, sounds: { 'guest:ada': 0.1 }, hasGuest: true, groups: { assigned: { 'guest:ada': 'backstage' } } },
+      '',
+    ],
+  ),
   ['the hall is soloed, and nobody else speaks', { keys: { Master: { solo: 'Hall' } }, sounds: { Hall: 0.2 } }, ''],
   ['… and somebody sings', { keys: { Master: { solo: 'Hall' } }, sounds: { Hall: 0.2, Lavalier: 0.1 } }, 'solo Hall'],
   [

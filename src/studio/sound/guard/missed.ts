@@ -86,8 +86,8 @@ const isMeantForThem = (moment: Moment, name: string, channel: RoutedChannel, be
   if (isMicLikeChannel(name, channel)) return true;
   if (isDaw(name, channel)) return because === 'solo' || !isHeard(moment, isDaw);
   if (!isOnVero(moment, name)) return false;
-  // A muted guest or encoder has a sign on its picture.
-  if (channel.type === 'guest') return because !== 'muted' && because !== 'routing';
+  // A muted guest or encoder has a sign on its picture, and what is said backstage is not for viewers.
+  if (channel.type === 'guest') return because !== 'muted' && channel.sends.includes(MASTER_BUS);
   const { mediaSources, screenShares } = moment.shown;
   if (channel.type === 'media-audio')
     return mediaSources.some((source) => name === `${MEDIA_CHANNEL}${source.id}` && playsOnce(source));
