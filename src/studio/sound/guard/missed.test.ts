@@ -115,6 +115,11 @@ test.each<[situation: string, given: Given, told: string]>([
     { keys: { Music: { gain: 0 } }, sounds: { Music: 0.1 }, closed: ['Voice'] },
     'fader Music',
   ],
+  [
+    'the host talks over music that was faded out and plays on',
+    { keys: { Music: { gain: 0 } }, sounds: { Music: 0.2, Mic: 0.1 }, closed: ['Voice'] },
+    '',
+  ],
   ['a muted click track plays beside music', { keys: { Voice: muted }, sounds: { Voice: 0.2, Music: 0.1 } }, ''],
   [
     'Vero is muted, and three speak',

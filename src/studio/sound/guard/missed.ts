@@ -103,6 +103,8 @@ const matterOf = (moment: Moment, name: string, because: UnheardBecause): string
 const isToldOtherwise = ({ state }: Moment, name: string, { muted, closedBySolo }: RoutedChannel): boolean =>
   muted && closedBySolo === true && !state.closedMatters['solo-over']?.includes(name);
 
+const isMusic: IsWanted = (name, channel) => !isMicLikeChannel(name, channel) && channel.type !== 'guest';
+
 /**
  * Whoever makes a sound that is not heard. An open microphone picks up its neighbors, so only the loudest counts, if it
  * is louder than all that is heard. The Mic is the operator's own voice and counts always, as does whoever a solo silences.
@@ -113,7 +115,9 @@ const findUnheard = (moment: Moment): Missed[] => {
     const because = whyNow(moment, name);
     if (name === MASTER_CHANNEL || level <= SPEECH_LEVEL || isToldOtherwise(moment, name, channel)) return [];
     const counts = because ? isMeantForThem(moment, name, channel, because) : isOnVero(moment, name);
-    return counts ? { name, because, level } : [];
+    // Music is faded out under a voice, and plays on. It is missed only while nothing else sounds.
+    const isFadedOut = because === 'fader' && isMusic(name, channel);
+    return counts ? { name, because, level: isFadedOut ? SPEECH_LEVEL : level } : [];
   });
   const loudestHeard = Math.max(0, ...sounds.map(({ because, level }) => (because ? 0 : level)));
   const missed = sounds
