@@ -69,7 +69,10 @@ const isDaw: IsWanted = (_name, { type }) => type === 'daw-audio';
 /** People are in the picture, and nobody at all is heard. That is hardly meant. */
 export const isEverybodySilent = (moment: Moment): boolean => showsPeople(moment.shown) && !isHeard(moment, isVoice);
 
-/** Whether a "Broadcast" key may be off on purpose. One wrong press would put the closed part of an event on the air. */
+/**
+ * Whether the "Broadcast" key of a microphone or a DAW may be off on purpose. One wrong press would put the closed part of
+ * an event on the air.
+ */
 const mayBeOff = (moment: Moment, name: string): boolean => {
   const { state, shown } = moment;
   if (name !== MICROPHONE_CHANNEL) return !showsPeople(shown);
@@ -82,12 +85,13 @@ const playsOnce = ({ settings }: MediaSource) => !settings?.loop && settings?.on
 
 /** Whether listeners should get this channel, which they do not hear. */
 const isMeantForThem = (moment: Moment, name: string, channel: RoutedChannel, because: UnheardBecause): boolean => {
-  if (because === 'routing' && mayBeOff(moment, name)) return false;
+  if (because === 'routing' && mayCarryVoices(name, channel) && mayBeOff(moment, name)) return false;
   if (isMicLikeChannel(name, channel)) return true;
   if (isDaw(name, channel)) return because === 'solo' || !isHeard(moment, isDaw);
   if (!isOnVero(moment, name)) return false;
-  // A muted guest or encoder has a sign on its picture, and what is said backstage is not for viewers.
-  if (channel.type === 'guest') return because !== 'muted' && channel.sends.includes(MASTER_BUS);
+  // A muted guest or encoder has a sign on its picture. What guests say backstage is not for viewers.
+  const isBackstage = channel.ownBus !== null && !channel.sends.includes(MASTER_BUS);
+  if (channel.type === 'guest') return because !== 'muted' && !isBackstage;
   const { mediaSources, screenShares } = moment.shown;
   if (channel.type === 'media-audio')
     return mediaSources.some((source) => name === `${MEDIA_CHANNEL}${source.id}` && playsOnce(source));
