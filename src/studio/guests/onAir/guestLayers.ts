@@ -102,6 +102,14 @@ export const withGuestsListed = (state: StudioState): StudioState => {
     .reduce((now, relay) => withLayerFor(now, relay, now), hasNews ? { ...state, remoteSources: layers } : state);
 };
 
+/** Whoever comes back under another name is listed by it. Several layers of a guest have names of their own. */
+export const withGuestNamed = <Each extends Composition>(canvas: Each, relay: RelayRecord): Each => {
+  const [layer, ...others] = canvas.remoteSources.filter(isOf(relay.id));
+  const name = guestNameOf(relay);
+  if (!layer || others.length > 0 || layer.name === name) return canvas;
+  return { ...canvas, remoteSources: canvas.remoteSources.map((one) => (one === layer ? { ...one, name } : one)) };
+};
+
 /** Notes the guests of Studio's own show, who may come back until it ends. */
 export const withGuestsMet = (state: StudioState): StudioState => {
   // Neither an invitation, nor an encoder, nor a shared screen has a contribution of its own.
