@@ -65,6 +65,8 @@ const isHeard = (moment: Moment, isWanted: IsWanted): boolean =>
 
 const isVoice: IsWanted = (name, channel) => mayCarryVoices(name, channel) || channel.type === 'guest';
 const isDaw: IsWanted = (_name, { type }) => type === 'daw-audio';
+/** Also what films and screens play. */
+const isMusic: IsWanted = (name, channel) => !isMicLikeChannel(name, channel) && channel.type !== 'guest';
 
 /** People are in the picture, and nobody at all is heard. That is hardly meant. */
 export const isEverybodySilent = (moment: Moment): boolean => showsPeople(moment.shown) && !isHeard(moment, isVoice);
@@ -106,8 +108,6 @@ const matterOf = (moment: Moment, name: string, because: UnheardBecause): string
 /** "Solo is over" already says that these are muted. */
 const isToldOtherwise = ({ state }: Moment, name: string, { muted, closedBySolo }: RoutedChannel): boolean =>
   muted && closedBySolo === true && !state.closedMatters['solo-over']?.includes(name);
-
-const isMusic: IsWanted = (name, channel) => !isMicLikeChannel(name, channel) && channel.type !== 'guest';
 
 /**
  * Whoever makes a sound that is not heard. An open microphone picks up its neighbors, so only the loudest counts, if it
