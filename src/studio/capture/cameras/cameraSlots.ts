@@ -84,13 +84,12 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
   const connectionOf = (slot: CameraSource, now: Look) => {
     const camera = cameraOf(slot.id);
     if (camera) {
-      const { deviceId, deviceLabel, devicePort, aspect } = camera;
+      const { deviceId, deviceLabel, devicePort } = camera;
       const opened = { deviceId, label: deviceLabel ?? '', port: devicePort };
       return {
         deviceId,
         deviceLabel,
         devicePort: rememberDevice(opened, cameraOfLayer(slot)).port,
-        aspect,
         enabled: true,
         unresolved: undefined,
         waitsForChoice: undefined,
