@@ -2,27 +2,47 @@
  * `npm test`: runs every check that must pass before work is merged. Arguments after `--` choose end-to-end scenarios.
  */
 
-import { spawnSync } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { needPackages, needPrograms, TO_TEST } from './environment.mjs';
 
 needPrograms(TO_TEST);
 needPackages();
 
 const PROJECTS = ['node', 'injected', 'page', 'browser', 'tests'];
-const steps = [
+const CHECKS = [
   ['biome', 'check', '--error-on-warnings'],
   // The first run finds code that nothing but tests uses, the second one finds unused code in the tests.
   ['knip', '--production'],
   ['knip'],
   ...PROJECTS.map((project) => ['tsc', '-p', `tsconfig.${project}.json`]),
-  ['vitest', 'run'],
 ];
 
-/** @param {string[]} command */
-const run = ([program = '', ...given]) => {
-  const { status } = spawnSync(`node_modules/.bin/${program}`, given, { stdio: 'inherit' });
+const pathOf = (program = '') => `node_modules/.bin/${program}`;
+
+/** Resolves to whether the check has passed. What it says is printed at once, so that two of them do not mix.
+ * @param {string[]} command @returns {Promise<boolean>} */
+const check = ([program, ...given]) =>
+  new Promise((resolve) => {
+    const child = spawn(pathOf(program), given, { stdio: ['ignore', 'pipe', 'pipe'] });
+    let output = '';
+    for (const stream of [child.stdout, child.stderr])
+      stream.on('data', (part) => {
+        output += part;
+      });
+    child.on('close', (status) => {
+      process.stdout.write(output);
+      if (status !== 0) console.error(`Failed: ${[program, ...given].join(' ')}`);
+      resolve(status === 0);
+    });
+  });
+
+/** @param {string[]} given */
+const runTests = (...given) => {
+  const { status } = spawnSync(pathOf('vitest'), ['run', ...given], { stdio: 'inherit' });
   if (status !== 0) process.exit(status ?? 1);
 };
 
-for (const step of steps) run(step);
-run(['vitest', 'run', '--config', 'vitest.scenarios.config.ts', ...process.argv.slice(2)]);
+const passed = await Promise.all(CHECKS.map(check));
+if (passed.includes(false)) process.exit(1);
+runTests();
+runTests('--config', 'vitest.scenarios.config.ts', ...process.argv.slice(2));

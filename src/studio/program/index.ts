@@ -4,7 +4,7 @@ export { isGuestLayer, leftOnVero, newToVero } from './newToVero';
 export { MonitorPane, ProgramPane } from './ProgramPane';
 export { createRestingHand } from './restingHand';
 export { type ChatItem, programPart, type StreamMetrics, type TakesLearned } from './state';
-export { clampFadeMs, type OnAir } from './takeModel';
+export type { OnAir } from './takeModel';
 export { showsNothing } from './takes';
 export {
   OrientationControl,

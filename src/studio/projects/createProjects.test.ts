@@ -19,15 +19,18 @@ const borderCut = box.crop;
 
 const production = (): Partial<StudioState> => ({
   cameras: [{ deviceId: 'here', label: 'Webcam' }],
-  cameraSources: [{ ...layer('camera'), deviceId: 'here', enabled: true, aspect: 4 / 3 }],
-  screenShares: [{ ...layer('screen'), desktopSourceId: 'screen:1', desktopSourceName: 'Slides', borderCut }],
+  cameraSources: [{ ...layer('camera'), deviceId: 'here', devicePort: 'usb-1', enabled: true, aspect: 4 / 3 }],
+  screenShares: [
+    { ...layer('screen'), desktopSourceId: 'screen:1', desktopSourceName: 'Slides', withSound: true, borderCut },
+  ],
+  remoteSources: [{ ...layer('ana'), name: 'Ana Lopes' }],
   imageLayers: [
     { ...layer('logo'), url: localMediaUrl('/library/1-logo.JPG'), assetPath: '/library/1-logo.JPG' },
     { ...layer('drawn'), url: 'data:image/webp;base64,AAAA' },
     { ...layer('lost'), url: '' },
     { ...layer('web'), url: 'https://pictures.test/a.png' },
   ],
-  textSources: [{ ...layer('text'), content: 'Hello', style: defaultTextStyle() }],
+  textSources: [{ ...layer('text'), content: 'Hello', style: defaultTextStyle(), raisedFrom: 90 }],
   mediaSources: [{ ...layer('film'), kind: 'video', filePath: '/films/a.mp4', stageHidden: true }],
   drawingStrokes: [{ id: 's', tool: 'draw', color: '#fff', size: 4, points: [{ x: 0.5, y: 0.5 }] }],
   layerOrder: ['text', 'logo', 'camera', 'screen'],
@@ -54,7 +57,7 @@ const computer = async (fields: Partial<StudioState>, folder: { preset?: unknown
       return {
         ok: true as const,
         preset,
-        manifest,
+        manifest: { ...manifest, presets: [{ ...(preset as object), file: 'presets/saved.json' }] },
         unreadable: assets.filter((a) => !a.filePath && !a.dataUrl).map((a) => a.fileName),
       };
     },
@@ -93,7 +96,7 @@ const saved = async () => {
 test('a preset opens on another computer with every text, picture and place, and names what is missing', async () => {
   const { first, preset, assets } = await saved();
   expect(first.projects.getState().error).toMatch(/2 assets .* could not be read: "The lost"/);
-  expect(JSON.stringify(preset)).not.toMatch(/library|Slides|data:/);
+  expect(JSON.stringify(preset)).not.toMatch(/library|Slides|data:|usb-1|withSound|Ana Lopes/);
   const paths = assets?.map(({ path }) => path) ?? [];
   expect(assets?.map(({ path, filePath }) => [path.replace(/-\w+\./, '.'), filePath])).toEqual([
     ['assets/images/logo.jpg', '/library/1-logo.JPG'],
@@ -105,7 +108,7 @@ test('a preset opens on another computer with every text, picture and place, and
   await second.loadPreset('evening');
   const state = second.state();
   expect(state).toMatchObject({
-    textSources: [{ ...layer('text'), content: 'Hello' }],
+    textSources: [{ ...layer('text'), content: 'Hello', raisedFrom: 90 }],
     imageLayers: [
       {
         ...layer('logo'),
@@ -123,7 +126,7 @@ test('a preset opens on another computer with every text, picture and place, and
     mediaSources: [{ ...layer('film'), stageHidden: true }],
     drawingStrokes: [{ id: 's' }],
   });
-  expect(orderedLayerIds(state)).toEqual(orderedLayerIds(first.state()));
+  expect(orderedLayerIds(state)).toEqual(orderedLayerIds(first.state()).filter((id) => id !== 'ana'));
   expect(missingSources(state).map(({ source }) => source.id)).toEqual(['screen', 'camera', 'lost', 'film']);
 });
 
@@ -157,6 +160,19 @@ test('filters bring their files, and nobody sees another file of this computer t
   first.setSourceFilters({ kind: 'camera', id: 'camera' }, changed);
   await first.savePreset('Morning');
   expect(first.folder.assets?.map(({ path }) => path === warm)).toEqual([false, false]);
+});
+
+test('a new preset needs a name of its own; "Save over" replaces the one that has it', async () => {
+  const { savePreset, projects, folder, store } = await computer({ streamTitle: 'First night' });
+  await savePreset('Act 1');
+  patch(store, { streamTitle: 'Second night' });
+  expect(await savePreset(' Act 1 ')).toBe(false);
+  expect(projects.getState().error).toBe(
+    'A preset named "Act 1" already exists. To replace it, choose “Save over” in its menu.',
+  );
+  expect(folder.preset).toMatchObject({ workspace: { streamTitle: 'First night' } });
+  expect(await savePreset('Act 1', projects.getState().selectedPresetId)).toBe(true);
+  expect(folder.preset).toMatchObject({ workspace: { streamTitle: 'Second night' } });
 });
 
 test('a preset of a thousand layers is neither loaded nor saved', async () => {
@@ -230,15 +246,32 @@ test.each<[string, Partial<StudioAudioChannel>, Partial<StudioAudioChannel> | un
   ['media:click', OFF_AIR, undefined, { muted: false, ...OFF_AIR }],
   ['media:click', OFF_AIR, {}, OFF_AIR],
   ['media:click', { muted: true }, { muted: false }, { muted: true }],
+  // The music of another scene, which plays on Vero.
+  ['media:music', { muted: true, gain: 20 }, {}, { muted: false, gain: 60 }],
 ])('%s of a preset, %j, where it is %j', async (name, saved, here, expected) => {
   const open = { gain: 60, muted: false };
   const folder: { preset?: unknown } = {};
-  const first = await computer({ channels: { [name]: { ...open, ...saved } } }, folder);
+  const mediaSources = [{ ...layer('click'), kind: 'audio' as const, filePath: '/sounds/click.wav' }];
+  const first = await computer({ mediaSources, channels: { [name]: { ...open, ...saved } } }, folder);
   await first.savePreset('Evening');
   const second = await computer({ channels: here ? { [name]: { ...open, ...here } } : {} }, folder);
   await second.loadPreset('evening');
   const { channels, restingChannels } = second.state();
   expect((here ? channels : restingChannels)[name]).toMatchObject(expected);
+});
+
+test('a microphone that the mixer does not have is named, and not added', async () => {
+  const folder: { preset?: unknown } = {};
+  const open = { gain: 60, muted: false };
+  const lavalier = { ...open, type: 'manual-external' };
+  const first = await computer({ channels: { Mic: open, 'Lavalier 2': lavalier } }, folder);
+  await first.savePreset('Talk');
+  const second = await computer({ channels: { Mic: open } }, folder);
+  await second.loadPreset('talk');
+  expect(second.state().channels).toEqual({ Mic: { ...open, monitoring: false } });
+  expect(second.projects.getState().info).toBe(
+    'Loaded "Talk". Not in the mixer yet: "Lavalier 2". Choose “Add input” there.',
+  );
 });
 
 test('the channel of a DAW comes with its preset and waits for the DAW; one that is there keeps its own', async () => {
@@ -308,7 +341,6 @@ test('a preset has a screen of its own beside one that another scene shares, and
   expect([screen?.id, screen?.mediaOwnerId]).not.toContain('screen');
   expect(second.state().layerOrder).toContain(screen?.id);
 
-  await second.savePreset('Board');
   patch(second.store, { webSources: [page, { ...page, id: 'twin' }] as never });
   await second.savePreset('Board');
   const own = expect.stringMatching(/^web-/);
@@ -335,16 +367,25 @@ test('a camera of a copied scene is chosen for one of the two, and nothing chang
   expect(second.state().scenes).toBe(scenes);
 });
 
-test('in a recording, a preset of another format and of one screen changes neither, and no guest moves', async () => {
+test('in a recording, a preset changes neither its format nor its sound, nor the screens, and no guest moves', async () => {
   const folder: { preset?: unknown } = {};
-  const first = await computer({ studioScreenMode: 'single', screenShareSound: true, fadeSeconds: 2 }, folder);
+  const mixOf = (gain: number, muted: boolean) => ({ Mic: { gain, muted }, Master: { gain, muted } });
+  const first = await computer(
+    { studioScreenMode: 'single', screenShareSound: true, fadeSeconds: 2, channels: mixOf(20, true) },
+    folder,
+  );
   patch(first.store, { quality: { ...first.state().quality, orientation: 'portrait' }, orientation: 'portrait' });
   const bar = { ...layer('bar'), url: 'https://pictures.test/bar.png', x: 20, y: 800, w: 500, h: 100, rotation: 0 };
   const name = { ...layer('name'), content: 'Ana', style: defaultTextStyle(), x: 40, y: 820, w: 400, h: 60 };
   patch(first.store, { imageLayers: [bar], textSources: [name], layerOrder: ['bar', 'name'] });
   await first.savePreset('Upright');
   const ana = { ...layer('ana'), relayId: 'ana' };
-  const here = { studioScreenMode: 'studio', screenShareSound: false, orientation: 'landscape' } as const;
+  const here = {
+    studioScreenMode: 'studio',
+    screenShareSound: false,
+    orientation: 'landscape',
+    channels: mixOf(60, false),
+  } as const;
   const second = await computer({ ...here, isRecordingLocal: true, remoteSources: [ana] }, folder);
   await second.loadPreset('upright');
   expect(second.state()).toMatchObject({ ...here, fadeSeconds: 2, remoteSources: [ana] });

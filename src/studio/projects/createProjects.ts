@@ -15,16 +15,10 @@ import {
   type StudioState,
 } from '../runtime';
 import { type MissingSource, missingSources } from './missingSources';
-import {
-  assetsOfPreset,
-  presetToWorkspacePatch,
-  refuseTooManyLayers,
-  withMixOf,
-  withRunningPages,
-  withRunningScreens,
-  workspaceToPortablePreset,
-} from './presetCanvas';
-import { withOwnSources } from './presetSources';
+import { presetToWorkspacePatch, refuseTooManyLayers, workspaceToPortablePreset } from './presetCanvas';
+import { assetsOfPreset } from './presetFiles';
+import { inputsToAdd, withMixOf } from './presetMix';
+import { withOwnSources, withRunningPages, withRunningScreens } from './presetSources';
 import {
   type Checked,
   checkPreset,
@@ -89,6 +83,8 @@ const checked = <Value>(kind: 'project' | 'preset', file: Checked<Value>): Value
   throw new Error(`This ${kind} file is not valid: ${file.errors.join('; ')}`);
 };
 const nameTaken = (name: string): string => `A project named "${name}" already exists.`;
+const presetNameTaken = (name: string): string =>
+  `A preset named "${name}" already exists. To replace it, choose “Save over” in its menu.`;
 const named = (names: readonly string[]): string => names.map((name) => `"${name}"`).join(', ');
 
 /** Manages the operator's projects, saves the canvas as a preset, and loads presets. */
@@ -267,11 +263,13 @@ export const createProjects = ({
       savePreset: (typed: string, presetId?: string) =>
         run(async () => {
           const { folder, manifest } = opened();
+          const name = typed.trim() || 'Preset';
+          if (!presetId && manifest.presets.some((preset) => preset.name === name))
+            throw new Error(presetNameTaken(name));
           refuseTooManyLayers(store.getState());
           const { workspace, assets } = workspaceToPortablePreset(stateToSave());
           const before = manifest.presets.find(({ id }) => id === presetId);
           const id = presetId ?? newPresetId();
-          const name = typed.trim() || 'Preset';
           const preset = makePresetRecord({ id, name, workspace, ...(before && { createdAt: before.createdAt }) });
           const saved = await call((asked) => asked.savePreset(folder, preset, assets), 'Could not save the preset.');
           addLog(`[projects] saved preset "${name}" with ${assets.length} portable asset(s)`);
@@ -305,7 +303,7 @@ export const createProjects = ({
             // A preset contains no guests. Those on the canvas stay.
             layerOrder: orderWithGuests({ ...loaded, orientation }, orderedLayerIds(state).filter(isGuest)),
             ...(state.streamTitle.trim() && { streamTitle: state.streamTitle }),
-            ...withMixOf(state, workspace.channels),
+            ...withMixOf(state, workspace),
             webSources: withRunningPages(
               loaded.webSources ?? [],
               heldCompositions(state, onAir()).flatMap(({ webSources = [] }) => webSources),
@@ -317,7 +315,12 @@ export const createProjects = ({
           addLog(
             `[projects] loaded preset "${name}" - ${count('screen')} screen(s) and ${count('camera')} camera(s) need selecting, ${count('image', 'media')} asset(s) missing`,
           );
-          return { selectedPresetId: presetId, info: missing.length > 0 ? '' : `Loaded "${name}".` };
+          const inputs = inputsToAdd(state, workspace);
+          const told = [
+            missing.length === 0 && `Loaded "${name}".`,
+            inputs.length > 0 && `Not in the mixer yet: ${named(inputs)}. Choose “Add input” there.`,
+          ];
+          return { selectedPresetId: presetId, info: told.filter(Boolean).join(' ') };
         }),
       renamePreset: (presetId: string, name: string) =>
         run(async () => {

@@ -3,8 +3,11 @@ import {
   type Composition,
   listOf,
   type MediaSource,
+  mediaOwnerIdOf,
   normalizeMediaPlaybackSettings,
+  type ScreenSource,
   type UnknownRecord,
+  type WebSource,
 } from '../composition';
 import { newMediaId } from '../media';
 import type { StudioState } from '../runtime';
@@ -69,3 +72,29 @@ export const withOwnSources = (workspace: UnknownRecord, state: Loading, onAir?:
     if (taken.screen.includes(id)) names.set(id, `screen-${crypto.randomUUID()}`);
   return names.size > 0 ? (renamed(workspace, names) as UnknownRecord) : workspace;
 };
+
+/**
+ * An overlay shows the page that already runs here with its address and size, so that viewers do not read 0:0 again. A
+ * canvas shows each page once.
+ */
+export const withRunningPages = (saved: readonly WebSource[], running: readonly WebSource[]): WebSource[] => {
+  const taken = new Set<string>();
+  return saved.map((overlay) => {
+    const { url, width, height } = overlay;
+    const isFree = (page: WebSource) => !taken.has(mediaOwnerIdOf(page));
+    const page = running.find((one) => one.url === url && one.width === width && one.height === height && isFree(one));
+    if (!page) return overlay;
+    taken.add(mediaOwnerIdOf(page));
+    return { ...overlay, mediaOwnerId: mediaOwnerIdOf(page) };
+  });
+};
+
+/** A screen that already runs in the same slot stays, since the operator has chosen it there. */
+export const withRunningScreens = (saved: readonly ScreenSource[], running: readonly ScreenSource[]): ScreenSource[] =>
+  saved.map((slot) => {
+    const share = running.find(({ id, unresolved }) => id === slot.id && !unresolved);
+    if (!share) return slot;
+    const { desktopSourceId, desktopSourceName, withSound, hasAudio, audioChannel, captureKind } = share;
+    const identity = { desktopSourceId, desktopSourceName, withSound, hasAudio, audioChannel, captureKind };
+    return { ...slot, ...identity, unresolved: undefined, waitsForChoice: undefined, error: undefined };
+  });

@@ -99,6 +99,7 @@ const openShow = () => {
     solo: book.setSolo,
     'clear solo': () => book.setSolo(undefined),
     listen: (name) => book.update(name, { listen: true }),
+    'own phone': (name) => book.update(name, { isOwnPhone: true }),
     remove: book.remove,
     take: (name) => {
       audiences.set(name, 'operator');
@@ -175,6 +176,8 @@ test.each([
   { steps: 'solo guest:Ana, move Ana', viewers: 'Film Music OBS Audio' },
   { steps: 'solo Film, restart', viewers: '' },
   { steps: 'solo Film, webinar', viewers: 'Ana Ana:share OBS Audio' },
+  { steps: 'solo Mic, webinar', viewers: 'Mic Ana Ana:share OBS Audio' },
+  { steps: 'own phone guest:Ana, webinar, studio, solo Film, webinar', viewers: 'Ana:share OBS Audio' },
   { steps: 'webinar, studio, solo Film, webinar', viewers: 'Ana Ana:share OBS Audio' },
   { steps: 'webinar, studio, solo Film, webinar, unmute them', viewers: 'Mic Ana Ana:share OBS Audio' },
   { steps: 'solo Mic, talk backstage', viewers: '', ben: 'Mic', operator: '' },

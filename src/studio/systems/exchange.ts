@@ -52,21 +52,22 @@ const withGuestsOf = (now: ChannelMap, channels: ChannelMap): ChannelMap => ({
   ...channelsWhere(now, (name) => now[name]?.type === 'guest'),
 });
 
-/**
- * Microphones or a master that are muted stay muted: they are still in the same room. A solo ends here by itself, and
- * opens none of them.
- */
+/** Microphones or a master that are muted stay muted: they are still in the same room. */
 const withMutesOf = (now: ChannelMap, channels: ChannelMap): ChannelMap =>
-  Object.entries(withSoloOver(now))
+  Object.entries(now)
     .filter(([name, channel]) => channel.muted && (name === MASTER_CHANNEL || isMicLikeChannel(name, channel)))
     .reduce(
       (settled, [name, { closedBySolo }]) => withChannelFields(settled, name, { muted: true, closedBySolo }),
       channels,
     );
 
-/** Puts the other production on the canvas, and sets this one aside together with its picture on Vero. */
-export const withSystem = (state: StudioState, system: StudioSystem, onAir: SetAside['onAir'] = null): StudioState => {
-  if (state.system === system) return state;
+/**
+ * Puts the other production on the canvas, and sets this one aside together with its picture on Vero. A solo ends here
+ * by itself, and opens no microphone.
+ */
+export const withSystem = (before: StudioState, system: StudioSystem, onAir: SetAside['onAir'] = null): StudioState => {
+  if (before.system === system) return before;
+  const state = { ...before, channels: withSoloOver(before.channels) };
   const { onAir: _before, ...next } = state.setAside ?? firstWebinar(state);
   return {
     ...state,
@@ -76,6 +77,6 @@ export const withSystem = (state: StudioState, system: StudioSystem, onAir: SetA
     // The channels that are set aside are not all saved.
     restingChannels: { ...state.restingChannels, ...restingChannelsOf(state.channels) },
     quality: { ...state.quality, orientation: next.orientation },
-    setAside: { ...pick({ ...state, channels: withSoloOver(state.channels) }), onAir },
+    setAside: { ...pick(state), onAir },
   };
 };

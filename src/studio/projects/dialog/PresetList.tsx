@@ -10,26 +10,29 @@ import type { NameQuestion } from './NameDialog';
 
 const HOLDS_ADDRESSES =
   'The preset also saves the addresses of your web overlays. Some open without a password for anyone who has the project.';
-
+const STAYS_BEHIND = 'Not in it: other scenes, guests, planned times, fonts, and the files of films and sounds.';
 /** Said in time: a rehearsal loads every preset, and the show then refuses them all. */
-const LOADS_OFF_AIR = 'It can be loaded only while you are off air.';
-
-const useSceneName = () => useStudio(({ scenes, activeScene }) => scenes.find(({ id }) => id === activeScene)?.name);
+const LOADS_OFF_AIR =
+  'No preset can be loaded during a show. Before it begins, load each one that you need into a scene of its own. The mixer and the output settings are then those of the last one.';
 
 type Question = { title: string; text: string; accept: string; isDanger?: boolean; run: () => unknown };
 type PresetListProps = { project: OpenProject; onAskName: (question: NameQuestion) => void };
 
-const onlyThisScene = (name: string) =>
-  `Saves the scene “${name}”, the mixer and the output settings, but no other scene.`;
+const useCanvasName = () =>
+  useStudio(({ scenes, activeScene }) => {
+    const scene = scenes.find(({ id }) => id === activeScene);
+    return scene ? `the scene “${scene.name}”` : 'your canvas';
+  });
 
-const useWarning = () => (useStudio(({ webSources }) => webSources.length > 0) ? HOLDS_ADDRESSES : undefined);
+const useWarning = () => (useStudio(({ webSources }) => webSources.length > 0) ? HOLDS_ADDRESSES : '');
+
+const inSentences = (...sentences: (string | false)[]): string => sentences.filter(Boolean).join(' ');
 
 export const PresetKeys = ({ project, onAskName }: PresetListProps) => {
   const busy = useStore(useProjects().store, (state) => state.busy);
   const { renameProject, savePreset } = useProjects().actions;
   const warning = useWarning();
-  const sceneName = useSceneName();
-  const hasOtherScenes = useStudio(({ scenes }) => scenes.length > 1);
+  const canvas = useCanvasName();
   const rename = () =>
     onAskName({
       title: 'Rename project',
@@ -43,7 +46,7 @@ export const PresetKeys = ({ project, onAskName }: PresetListProps) => {
       title: 'Save preset',
       label: 'Preset name',
       accept: 'Save',
-      hint: [hasOtherScenes && sceneName && onlyThisScene(sceneName), LOADS_OFF_AIR, warning].filter(Boolean).join(' '),
+      hint: inSentences(`Saves ${canvas}, the mixer and the output settings.`, STAYS_BEHIND, warning),
       onName: (typed) => savePreset(typed),
     });
   return (
@@ -64,20 +67,25 @@ export const PresetList = ({ project, onAskName }: PresetListProps) => {
   const actions = useProjects().actions;
   const [question, setQuestion] = useState<Question>();
   const warning = useWarning();
-  const sceneName = useSceneName();
+  const canvas = useCanvasName();
+  const isRecording = useStudio((state) => state.isRecordingLocal);
   const { name: projectName, presets } = project.manifest;
 
   const load = ({ id, name }: PresetEntry) =>
     setQuestion({
       title: 'Load preset?',
-      text: `“${name}” replaces ${sceneName ? `the scene “${sceneName}”` : 'your canvas'}, the mixer and the output settings. You cannot undo this.`,
+      text: inSentences(
+        `“${name}” replaces ${canvas}, the mixer and the output settings. You cannot undo this.`,
+        isRecording && 'Your recording keeps its sound and its format.',
+        LOADS_OFF_AIR,
+      ),
       accept: 'Load preset',
       run: () => actions.loadPreset(id),
     });
   const saveOver = ({ id, name }: PresetEntry) =>
     setQuestion({
       title: 'Save over preset?',
-      text: [`Your current canvas replaces what is saved in “${name}”.`, warning].filter(Boolean).join(' '),
+      text: inSentences(`What is saved in “${name}” is replaced by ${canvas}.`, warning),
       accept: 'Save over',
       run: () => actions.savePreset(name, id),
     });

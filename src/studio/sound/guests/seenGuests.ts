@@ -45,12 +45,8 @@ export const followSeenGuests = ({ store, groups, onAir, hideGuest, hasBegun }: 
 
   // A recording may have begun before, and its "Starting soon" must not carry what guests say among themselves.
   const begin = () => groups.setSeen([]);
-  let continues = hasBegun;
   const stops = [
-    watch(store, isContributing, (isJoined) => {
-      if (isJoined && !continues) begin();
-      continues = false;
-    }),
+    watch(store, isContributing, (isJoined) => isJoined && begin()),
     watchFields(store, FIELDS, note),
     groups.subscribe(note),
     onAir.subscribe(note),

@@ -61,6 +61,7 @@ const openStudio = () => {
     in: () => show(true),
     out: () => show(false),
     'GO VERO': () => patch(store, { isStartingVero: true }),
+    'END VERO': () => patch(store, { isVero: false }),
     REC: () => patch(store, { isRecordingLocal: true }),
     'REC off': () => patch(store, { isRecordingLocal: false }),
     'live of the own phone': () =>
@@ -163,6 +164,7 @@ test.each([
   'REC, in, out, GO VERO',
   'REC, in, out, REC off, GO VERO',
   'REC, in, out, REC off, live of the own phone',
+  'GO VERO, in, page dies, out, END VERO, live of the own phone',
   'GO VERO, in, to Backstage, page dies',
   'GO VERO, in, to Panel 2',
   'GO VERO, in, Broadcast off, Broadcast on, out, to Backstage',

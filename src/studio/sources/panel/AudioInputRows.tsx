@@ -1,7 +1,7 @@
 import { AudioLines, Piano, Volume2, VolumeX, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { IconButton, Row, RowKeys, Slider } from '../../../ui';
-import { type ChannelMap, UNITY_FADER, useDawChannel, useSound } from '../../sound';
+import { type ChannelMap, isOverruled, UNITY_FADER, useDawChannel, useSound } from '../../sound';
 import { useSourceDialogs } from '../createSourceDialogs';
 import { RowVolume } from './RowVolume';
 import type { Removable } from './removal';
@@ -11,6 +11,8 @@ export type AudioInputRowModel = {
   title: string;
   detail: string;
   isMuted: boolean;
+  /** Another channel is soloed. */
+  isOverruled: boolean;
   /** The reason why the input is silent. */
   problem: string | undefined;
   isDaw: boolean;
@@ -33,10 +35,16 @@ export const listAudioInputRows = (channels: ChannelMap): AudioInputRowModel[] =
         problem: error,
         detail: error ? 'Source unavailable' : what,
         isMuted: channel.muted,
+        isOverruled: isOverruled(channels, key),
         isDaw: type === 'daw-audio',
         gain,
       };
     });
+
+const tipFor = ({ isMuted, isOverruled }: AudioInputRowModel): string => {
+  if (isMuted) return 'Muted';
+  return isOverruled ? 'Silent until the solo is cleared' : 'In the mix';
+};
 
 type RowProps = { row: AudioInputRowModel; hasVolume: boolean; onDelete: (input: Removable) => void };
 
@@ -57,7 +65,7 @@ const InputRow = ({ row, hasVolume, onDelete, children }: RowProps & { children?
         <IconButton
           icon={isMuted ? VolumeX : Volume2}
           label={`${isMuted ? 'Unmute' : 'Mute'} ${title}`}
-          data-tip={isMuted ? 'Muted' : 'In the mix'}
+          data-tip={tipFor(row)}
           data-press-once
           onClick={() => updateChannel(key, { muted: !isMuted })}
         />
