@@ -14,7 +14,13 @@ export type RecordingDescription = {
   audioBitrateKbps?: number;
 };
 
-export type RecordingRequest = { format?: string; fileName?: string; metadata?: RecordingDescription };
+/** `goesOn`: the last file has just failed, and this one has the rest. */
+export type RecordingRequest = {
+  format?: string;
+  fileName?: string;
+  metadata?: RecordingDescription;
+  goesOn?: boolean;
+};
 /** `refused` is the chosen folder, if it cannot be used now and the recording is in Studio's own one. */
 export type RecordingStart =
   { ok: true; filePath: string; startedAt: number; refused?: { folder: string; reason: string } } | Failure;

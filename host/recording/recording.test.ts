@@ -277,6 +277,24 @@ test.each<[string, (folder: string) => void]>([
   expect(await startHost().finishInterrupted()).toEqual([]);
 });
 
+test.each([
+  ['that goes on avoids the folder that has just failed', { goesOn: true }, 'Videos'],
+  ['of later does not: its disk may be fine again', {}, 'Shows'],
+])('a recording %s', async (_, request, folder) => {
+  const host = startHost();
+  host.desktop.chosen = join(home, 'Shows');
+  await host.ask('recording:choose-folder');
+  await host.record(FILM.subarray(0, fragmentAt(2)));
+  rmSync(join(home, 'Shows/show.part.mp4'));
+  host.append(FILM.subarray(fragmentAt(2), fragmentAt(3)));
+  await vi.waitFor(async () => expect(await host.append(Buffer.alloc(0))).toMatchObject({ ok: false }));
+  await host.stop();
+  expect(await host.ask('recording:try-folder')).toEqual({ ok: true });
+  const { filePath } = await host.record(FILM, { fileName: 'next.mp4', ...request });
+  expect(filePath).toBe(join(home, folder, 'next.mp4'));
+  await host.stop();
+});
+
 /** True while the system still holds a part of the file in memory. Not every file system reports this. */
 const isHeldBack = (path: string): boolean => {
   try {
@@ -386,7 +404,7 @@ test.runIf(canMount).each<[string, (disk: Disk) => void, RegExp, isFinished: boo
     });
     expect(message).toMatch(reason);
     const first = host.stop();
-    expect(await host.record(FILM, { fileName: 'rest.mp4' })).toMatchObject({
+    expect(await host.record(FILM, { fileName: 'rest.mp4', goesOn: true })).toMatchObject({
       filePath: join(home, 'Videos/rest.mp4'),
     });
     expect(await host.stop()).toMatchObject({ ok: true });

@@ -54,10 +54,7 @@ export const createRecordingWriter = (given: Given) => {
   let closing: Promise<unknown> | undefined;
   let quitting: Promise<void> | undefined;
   let onStopped = () => {};
-  /**
-   * The folder in which a recording has just failed. The next one tries it last: a disk that hangs takes 10 seconds to
-   * say no, and a slow one says yes.
-   */
+  /** The folder in which the last recording has failed. */
   let refusing: RefusedFolder | undefined;
   /**
    * The results, by the page's start time. If the page did not get the answer, it asks again, possibly during the next
@@ -71,12 +68,16 @@ export const createRecordingWriter = (given: Given) => {
     return work.finally(() => finishing.delete(work));
   };
 
-  const findPlace = async (): Promise<Place> => {
+  /**
+   * `refused` is tried last, by a recording that goes on: a disk that hangs takes 10 seconds to say no, and a slow one
+   * says yes. Later it may be fine again.
+   */
+  const findPlace = async (refused?: RefusedFolder): Promise<Place> => {
     const chosen = folder();
     const places = chosen.mayBeMade ? [chosen] : [chosen, { path: defaultFolder, mayBeMade: true }];
     let reason = '';
-    if (refusing?.folder === chosen.path) {
-      reason = refusing.reason;
+    if (refused?.folder === chosen.path) {
+      reason = refused.reason;
       places.reverse();
     }
     for (const place of places) {
@@ -91,7 +92,7 @@ export const createRecordingWriter = (given: Given) => {
   const open = async (request: RecordingRequest): Promise<RecordingStart> => {
     const format: RecordingFormat = request.format?.toLowerCase() === 'webm' ? 'webm' : 'mp4';
     if (format === 'mp4' && !findMediaTools()) return { ok: false, message: TOOLS_MISSING };
-    const { path: place, refused } = await findPlace();
+    const { path: place, refused } = await findPlace(request.goesOn ? refusing : undefined);
     refusing = undefined;
 
     const name = safeFileName(request.fileName || `VarNelo-recording-${Date.now()}`);
@@ -234,7 +235,7 @@ export const createRecordingWriter = (given: Given) => {
   return {
     start,
     append,
-    findPlace,
+    findPlace: () => findPlace(),
     /** The folder of the running recording. */
     place: (): RecordingFolder | undefined => {
       const file = active?.files.at(-1);

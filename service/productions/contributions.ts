@@ -37,9 +37,9 @@ const MAY_RETURN: EndReason[] = ['left', 'away', 'host-gone'];
 
 type Given = { store: Store; accounts: Accounts; invites: Invites; presence: Presence; streams: Streams };
 
-/** Whether they have come, or were turned away, since the doors of the webinar opened. */
-const isOfThisRoom = ({ createdAt }: Contribution, { webinar }: Production): boolean =>
-  Boolean(webinar?.openedAt) && createdAt >= (webinar?.openedAt ?? '');
+/** Whether they have come, left or been turned away since the doors of the webinar opened. */
+const isOfThisRoom = ({ createdAt, endedAt = createdAt }: Contribution, { webinar }: Production): boolean =>
+  Boolean(webinar?.openedAt) && endedAt >= (webinar?.openedAt ?? '');
 
 /** They left a moment ago, perhaps only to load their page again. A lost guest has been away for longer. */
 const hasJustLeft = ({ endReason, endedAt = '' }: Contribution): boolean =>
@@ -50,8 +50,8 @@ const wasLetIn = ({ admissionStatus, hostedBy }: Contribution): boolean =>
   admissionStatus === 'approved' || hostedBy !== undefined;
 
 /** The host let them in after all, but their program had already left. */
-const isForgiven = (last: Contribution | undefined): boolean =>
-  last?.endReason === 'declined' && last.admissionStatus === 'approved';
+const isForgiven = (last: Contribution | undefined, label: string): boolean =>
+  last?.endReason === 'declined' && last.admissionStatus === 'approved' && last.label === label;
 
 /** The guests of all productions: how they join, the host's decisions about them, and how they leave. */
 export const createContributions = ({ store, accounts, invites, presence, streams }: Given) => {
@@ -107,8 +107,10 @@ export const createContributions = ({ store, accounts, invites, presence, stream
         isOfThisShow(one, production),
     );
     const left = own.filter(({ endReason }) => endReason);
+    const byThisInvite = left.filter(({ inviteId }) => inviteId === invite.id);
     return (
-      left.findLast(({ inviteId }) => inviteId === invite.id) ??
+      byThisInvite.findLast((one) => one.signInId === signInId) ??
+      byThisInvite.at(-1) ??
       left.findLast((one) => one.signInId === signInId) ??
       (own.length === 1 ? left[0] : undefined)
     );
@@ -146,12 +148,13 @@ export const createContributions = ({ store, accounts, invites, presence, stream
 
   /**
    * A person whom the host has removed may return by the same link with another account, so the link then admits nobody
-   * without a decision.
+   * without a decision. They may also have an earlier link.
    */
-  const letsIn = (invite: Invite): boolean =>
-    invite.autoApprove &&
-    !invite.revokedAt &&
-    !of(invite.productionId).some(({ inviteId, endReason }) => inviteId === invite.id && endReason === 'revoked');
+  const letsIn = (invite: Invite, account: Account): boolean => {
+    const isClosedBy = ({ inviteId, userId, endReason, endedAt = '' }: Contribution) =>
+      endReason === 'revoked' && (inviteId === invite.id || (userId === account.id && endedAt > invite.createdAt));
+    return invite.autoApprove && !invite.revokedAt && !of(invite.productionId).some(isClosedBy);
+  };
 
   const findPresent = (production: Production, id: string): Contribution => {
     const contribution = store.find('contributions', id);
@@ -199,12 +202,13 @@ export const createContributions = ({ store, accounts, invites, presence, stream
       const declined = earlier.filter((one) => one.endReason === 'declined' && isOfThisShow(one, production));
       // Viewers read the name, so the host is asked about a new one.
       const known = place?.label === label ? place : undefined;
-      const autoApproved = letsIn(invite);
+      const autoApproved = letsIn(invite, account);
       const wasInside = invite.webinarRole !== undefined && known?.admissionStatus === 'approved';
-      const isAdmitted = autoApproved || isLetIn(invite, production) || wasInside || isForgiven(earlier.at(-1));
+      const isAdmitted = autoApproved || isLetIn(invite, production) || wasInside || isForgiven(earlier.at(-1), label);
+      const isStillHere = known && (!known.endReason || hasJustLeft(known));
       const joined = { ...device, label, sourceType, client, inviteId: invite.id, endReason: null, endedAt: undefined };
       const contribution =
-        known && (!known.endReason || hasJustLeft(known))
+        isStillHere && (known.admissionStatus === 'approved' || !isAdmitted)
           ? change(known, joined)
           : store.put('contributions', {
               id: newId(),
@@ -315,7 +319,7 @@ export const createContributions = ({ store, accounts, invites, presence, stream
       const invite = store.find('invites', contribution.inviteId);
       // Somebody in the audience may hold more than one place.
       const others = invite?.webinarRole
-        ? present(production.id).filter((one) => one.userId === contribution.userId && one !== contribution)
+        ? expected(production.id).filter((one) => one.userId === contribution.userId && one !== contribution)
         : [];
       await Promise.all(others.map((other) => end(other, 'revoked')));
       return end(contribution, 'revoked');

@@ -13,7 +13,15 @@ afterEach(async () => {
 
 const createAccount = async (): Promise<Fields> => (await service.steer('accounts')).body;
 
-/** A host, and Ana with three computers. The links "a", "b" and "c" are for one guest each, "r" is that of a webinar. */
+/**
+ * A host, and Ana with three computers. The links "a", "b" and "c" are for one guest each, "m" is for many, and "r" and
+ * "s" are those of a webinar.
+ */
+const GIVEN: Record<string, object> = {
+  m: { maxUses: 8 },
+  r: { webinarRole: 'attendee', maxUses: 99 },
+  s: { webinarRole: 'attendee', maxUses: 99 },
+};
 const createStory = async () => {
   const signIns = new Map([['host', await createAccount()]]);
   const ask = (method: string, path: string, body?: object, who = 'host') =>
@@ -36,7 +44,7 @@ const createStory = async () => {
   const joined: { id: string; from: string }[] = [];
   let outcome = '';
   const comes = async (link: string, label = 'Ana', from = 'laptop') => {
-    if (!links.has(link)) await invite(link, {});
+    if (!links.has(link)) await invite(link, GIVEN[link] ?? {});
     const asked = { inviteCode: links.get(link)?.code, sourceType: 'camera', label, deviceId: from };
     const { status, body } = await ask('POST', 'productions/contributions/join', asked, from);
     if (status !== 200) {
@@ -47,7 +55,9 @@ const createStory = async () => {
     const { contributions } = (await ask('GET', `${production}/contributions`)).body;
     const seen = asList(contributions).find((one) => one.id === id);
     const role = seen?.webinarRole === 'speaker' ? ', on stage' : '';
-    const place = joined.some((before) => before.id === id) ? 'same place' : 'newcomer';
+    const before = joined.findLast((one) => one.from === from) ?? joined.findLast((one) => one.id === id);
+    const isKnown = joined.some((one) => one.id === id);
+    const place = !isKnown ? 'newcomer' : before?.id === id ? 'same place' : 'place of another computer';
     outcome = `${seen?.admissionStatus === 'approved' ? 'inside' : 'at the door'}${role}, ${place}, ${seen?.label}`;
     joined.push({ id: String(id), from });
   };
@@ -63,6 +73,8 @@ const createStory = async () => {
 
   const does: Record<string, () => Promise<unknown>> = {
     'is let in': () => decide('PATCH', 'admission', { status: 'approved' }),
+    'is declined': () => decide('PATCH', 'admission', { status: 'declined' }),
+    'is declined for good': () => decide('PATCH', 'admission', { status: 'declined', declineFor: 'webinar' }),
     'is brought on stage': () => decide('PATCH', 'webinar', { role: 'speaker' }),
     'is removed': () => decide('POST', 'revoke'),
     leaves: async () => {
@@ -70,11 +82,9 @@ const createStory = async () => {
         await ask('POST', `productions/contributions/${id}/disconnect`, undefined, from);
     },
     'a asks nobody': () => invite('a', { autoApprove: true }),
+    'b asks nobody': () => invite('b', { autoApprove: true }),
     'a is revoked': () => ask('PATCH', `${production}/invites/${links.get('a')?.id}/revoke`),
-    'the room opens': async () => {
-      await setRoom('open');
-      if (!links.has('r')) await invite('r', { webinarRole: 'attendee', maxUses: 99 });
-    },
+    'the room opens': () => setRoom('open'),
     'the room closes': () => setRoom('closed'),
   };
   /** Plays steps such as "comes by a", "comes by a as Eve", "comes by b from desk", "25 hours", and those of `does`. */
@@ -119,9 +129,24 @@ test.each([
   [`${guest}, leaves, 40 hours, comes by a`, CLOSED],
   [`${guest}, is removed, comes by a`, REMOVED],
   [`${guest}, is removed, comes by b`, 'at the door, newcomer, Ana'],
+  // The host has made a link that asks nobody, since nobody was at the door.
+  ['comes by a, leaves, b asks nobody, comes by b', 'inside, same place, Ana'],
+  ['a asks nobody, comes by a, leaves, comes by b, is removed, comes by a', 'at the door, newcomer, Ana'],
+  [
+    `comes by m, is let in, comes by m from desk, is let in, leaves, 5 minutes, comes by m`,
+    'at the door, same place, Ana',
+  ],
   [`${speaker}, leaves, comes by a`, 'inside, on stage, same place, Ana'],
   [`${speaker}, is removed, comes by a`, REMOVED],
+  // The host changes their mind before she asks again.
+  ['the room opens, comes by r, is declined, is let in, comes by r', 'inside, newcomer, Ana'],
+  ['the room opens, comes by r, is declined, is let in, comes by r as Eve', 'at the door, newcomer, Eve'],
+  [
+    `${guest}, leaves, the room opens, 5 minutes, comes by a, is declined for good, comes by a`,
+    'refused: The host has declined your request to join.',
+  ],
   [`${listener}, leaves, 5 minutes, comes by r`, 'inside, same place, Ana'],
+  [`${listener}, comes by r from desk, is let in, leaves, is removed, comes by s`, 'at the door, newcomer, Ana'],
   [`${listener}, the room closes, 5 minutes, the room opens, comes by r`, 'at the door, newcomer, Ana'],
   [`${listener}, leaves, the room closes, 5 minutes, the room opens, comes by r`, 'at the door, newcomer, Ana'],
   [`${listener}, the room closes, 25 hours, the room opens, comes by r`, CLOSED],

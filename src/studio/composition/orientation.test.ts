@@ -79,7 +79,7 @@ const wide = { x: 0, y: 0, w: 960, h: 540 };
 const upright = { x: 0, y: 0, w: 540, h: 960 };
 const middle = { x: (1 - 0.31640625) / 2, y: 0, w: 0.31640625, h: 1 };
 const whole = { x: 0, y: 0, w: 1, h: 1 };
-const camera = { id: 'camera', name: 'Camera', deviceId: 'd', aspect: 16 / 9, visible: true };
+const camera = { id: 'camera', name: 'Camera', deviceId: 'd', visible: true };
 const picture = { id: 'picture', name: 'Picture', url: 'a.png' };
 const title = { id: 'title', name: 'Title', content: 'Tonight', style: { ...defaultTextStyle(), fontSize: 28 } };
 const small = { x: 100, y: 100, w: 200, h: 40 };
@@ -226,8 +226,8 @@ test('layers that stand apart in 9:16 do not hide each other in 16:9', () => {
   const [name = [], work = []] = turned({ textSources: lines });
   expect([name[3], work[3], (work[1] ?? 0) - (name[1] ?? 0)]).toEqual([48, 34, 50]);
   // Two cameras that share the frame share it again, and the name stays on its camera.
-  const above = { ...layer('above', 0, 0, 540, 480), deviceId: 'd', aspect: 16 / 9 };
-  const below = { ...layer('below', 0, 480, 540, 480), deviceId: 'e', aspect: 16 / 9 };
+  const above = { ...layer('above', 0, 0, 540, 480), deviceId: 'd' };
+  const below = { ...layer('below', 0, 480, 540, 480), deviceId: 'e' };
   expect(turned({ cameraSources: [above, below], textSources: [text('name', 135, 840, 270, 60)] })).toEqual([
     [0, 0, 480, 540],
     [480, 0, 480, 540],
@@ -281,6 +281,20 @@ test('in a conversation each name stays with its person, and the logo in its cor
   const wide = turn(tall.composition, 'landscape', tall.aspectLayouts);
   const named = { ...wide.composition, textSources: names };
   expect(turn(named, 'portrait', wide.aspectLayouts).middles).toEqual([onAna, onBo]);
+});
+
+test('guests with wide pictures in the tall tiles of 9:16 are as wide in 16:9, and none hides another', () => {
+  const guest = (id: string, x: number, y: number) => ({ id, name: id, x, y, w: 259, h: 461 });
+  const [ana, ben] = [guest('ana', 34, 34), guest('ben', 34, 465)];
+  const remoteSources = [ana, ben].map((one) => ({ ...one, videoWidth: 1280, videoHeight: 720 }));
+  const canvas = { ...blank, orientation: 'portrait' as const, remoteSources };
+  const { composition, aspectLayouts } = turnComposition(canvas, emptyAspectLayouts(), 'landscape');
+  const boxes = composition.remoteSources.map(({ x, y, w, h }) => [x, y, w, h].map(Math.round));
+  expect(boxes).toEqual([
+    [60, 0, 460, 259],
+    [60, 281, 460, 259],
+  ]);
+  expect(turnComposition(composition, aspectLayouts, 'portrait').composition.remoteSources).toMatchObject([ana, ben]);
 });
 
 test('a guest who is away for now keeps their half of the frame in the other format', () => {

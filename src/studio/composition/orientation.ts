@@ -16,8 +16,8 @@ import { refilledBox } from './newLayers';
 import { DEFAULT_OVERLAY_BOXES, OVERLAY_BOX_KEYS, type OverlayKey } from './overlays';
 import { plateOf } from './plates';
 import { type BoxMap, recallBox, remapLayerBox, remapOverlayBox, turnLayer } from './remap';
-import { isLargest, shapeArrangedFor } from './seen';
-import type { CanvasSource, Composition, MediaSource, ScreenSource, TextSource } from './sources';
+import { isLargest, seenGuest, shapeArrangedFor } from './seen';
+import type { CanvasSource, Composition, MediaSource, RemoteSource, ScreenSource, TextSource } from './sources';
 import { textBoxOfHeight } from './textSources';
 import { rescaleFontSize } from './textStyle';
 
@@ -158,16 +158,26 @@ const isFullFrame = ({ x, y, w, h, rotation }: CanvasSource, { width, height }: 
   !rotation && x < 1 && y < 1 && x + w > width - 1 && y + h > height - 1;
 
 /**
+ * A guest without the height that a wide picture leaves free in their place. In a frame that is less high, it would make
+ * them smaller.
+ */
+const asHighAsSeen = (guest: RemoteSource, orientation: Orientation): RemoteSource => {
+  const { y, h } = seenGuest(guest, orientation);
+  return guest.rotation ? guest : { ...guest, y, h };
+};
+
+/**
  * Turns a canvas into the other orientation. Layers return to the places that they last had there. Strokes do not
  * change, because their points are fractions of the frame.
  */
 export const turnComposition = <Canvas extends Composition>(
-  composition: Canvas,
+  given: Canvas,
   layouts: AspectLayouts,
   to: Orientation,
 ): { composition: Canvas; aspectLayouts: AspectLayouts } => {
-  const from = composition.orientation;
-  if (from === to) return { composition, aspectLayouts: layouts };
+  const from = given.orientation;
+  if (from === to) return { composition: given, aspectLayouts: layouts };
+  const composition = { ...given, remoteSources: given.remoteSources.map((guest) => asHighAsSeen(guest, from)) };
   const saved = layouts[to];
 
   const frame = designFrameFor(from);
@@ -301,7 +311,7 @@ export const turnComposition = <Canvas extends Composition>(
     composition: turned,
     aspectLayouts: {
       ...layouts,
-      [from]: remember(layouts[from], layoutOf(composition, from)),
+      [from]: remember(layouts[from], layoutOf(given, from)),
       [to]: remember(saved, layoutOf(turned, to)),
     },
   };

@@ -32,13 +32,11 @@ export const normalizeSavedCamera = (value: unknown, index: number): CameraSourc
   const deviceLabel = trimmedText(saved.deviceLabel);
   const devicePort = trimmedText(saved.devicePort);
   const filters = normalizeFilterList(saved.filters);
-  const aspect = finiteOr(saved.aspect, 0);
   return {
     id,
     deviceId: trimmedText(saved.deviceId),
     ...(deviceLabel && { deviceLabel }),
     ...(devicePort && { devicePort }),
-    ...(aspect > 0 && { aspect }),
     name: trimmedText(saved.name) || `Camera ${index + 1}`,
     ...normalizeCameraBox(saved),
     visible: saved.visible !== false,

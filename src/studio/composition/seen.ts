@@ -3,7 +3,7 @@ import { type Box, boxOf, designFrameFor, frameBox, type Orientation, type Size 
 import { cropInOtherShape, cropToAspect, cropWithin } from './newLayers';
 import { isSameBox, ratioOf } from './placement';
 import { rotatedBounds } from './rotation';
-import type { Crop, SourceBox } from './sources';
+import type { Crop, RemoteSource, SourceBox } from './sources';
 
 /**
  * What is seen of a layer, when its picture may have another shape than the one for which the operator arranged it: a
@@ -80,6 +80,10 @@ export const seenOf = <Layer extends SourceBox>(
   const size = fitBoxToPicture(room, { width: after * 1000, height: 1000 }, crop);
   return { ...layer, ...withSize({ ...layer, ...boxOf(room) }, size, orientation) };
 };
+
+/** A guest with their present picture, or else the last one that has come. */
+export const seenGuest = (guest: RemoteSource, orientation: Orientation, picture?: Size): RemoteSource =>
+  seenOf('remote', guest, picture ?? { width: guest.videoWidth, height: guest.videoHeight }, orientation);
 
 /**
  * What to store when the operator changes what is seen of a layer. If they only move it, its place moves along. Another

@@ -61,8 +61,6 @@ export type CameraSource = CanvasSource & {
   deviceLabel?: string;
   /** Where the camera was plugged in. It tells two of one model apart. */
   devicePort?: string;
-  /** Width by height of the latest picture from the camera. */
-  aspect?: number;
   filters?: SourceFilter[];
   /** The camera waits to be matched to a present device. */
   unresolved?: boolean;

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { type Composition, defaultTextStyle, type MediaSource } from '../composition';
 import type { SourceFilter } from '../filters';
+import { guestLookOf } from '../remote';
 import { buildProgramLayers, continuousBackground } from '.';
 
 const at = { x: 10, y: 20, w: 30, h: 40 };
@@ -85,4 +86,11 @@ test('hiding a layer does not change the stacking of the others', () => {
     'camera',
     'slides',
   ]);
+});
+
+test('a guest who turns their camera off keeps the shape of their last picture', () => {
+  const ana = { id: 'ana', relayId: 'ana', name: 'Ana', visible: true, x: 34, y: 34, w: 460, h: 256 };
+  const look = guestLookOf({ id: 'ana', contributorVideoMuted: true });
+  const layers = buildProgramLayers({ remoteSources: [{ ...ana, videoWidth: 720, videoHeight: 1280 }] }, { ana: look });
+  expect(layers).toMatchObject([{ type: 'guest-tile', box: { w: 144, h: 256 } }]);
 });

@@ -17,7 +17,7 @@ import {
   type Size,
   type SourceBox,
   sameCrop,
-  seenOf,
+  seenGuest,
   type TextStyle,
 } from '../composition';
 import { filtersNeedTransparency, runnableFilters, type SourceFilter } from '../filters';
@@ -120,7 +120,7 @@ const strokesLayer = ({ drawingStrokes: strokes = [] }: Layered): ProgramLayer[]
   strokes.length > 0 ? [{ id: 'strokes', type: 'strokes', z: UNNUMBERED, strokes }] : [];
 
 const guestLayer = (source: RemoteSource, look: GuestLook | undefined, orientation: Orientation): ProgramLayer => {
-  const seen = look?.hasBackdrop ? source : seenOf('remote', source, look?.size, orientation);
+  const seen = look?.hasBackdrop ? source : seenGuest(source, orientation, look?.size);
   if (look?.isCameraOff)
     return { ...placeOf(seen), type: 'guest-tile', name: look.name, nameOnly: look.nameOnly, url: look.pictureUrl };
   return {

@@ -1,7 +1,7 @@
 import { useStore } from '../../store';
 import { mediaOwnerIdOf, placeAfter, type Size, seenOf } from '../composition';
 import { useSourceSize } from '../feeds';
-import { isSharedScreen } from '../remote';
+import { guestInLayer, isSharedScreen } from '../remote';
 import { useStudio } from '../runtime';
 import { type LayerPreview, useLayerPreview } from '../scenes';
 import { usePane } from './pane';
@@ -45,10 +45,10 @@ export const useSeenLayer = <Layer extends ShownLayer>(layer: Layer): SeenLayer<
   const { orientation } = usePane();
   const preview = useLayerPreview(layer.key);
   const pictureSize = usePictureSize(layer);
-  const relayId = kind === 'remote' ? source.relayId : undefined;
-  const isGuestScreen = useStudio(({ relays }) =>
-    relays.some((relay) => relay.id === relayId && isSharedScreen(relay)),
-  );
+  const isGuestScreen = useStudio((state) => {
+    const guest = kind === 'remote' ? guestInLayer(state, source) : undefined;
+    return guest !== undefined && isSharedScreen(guest);
+  });
 
   const dragged: Layer['source'] = preview ? { ...source, ...preview } : source;
   // These fill their place, whatever the shape of the picture.

@@ -90,10 +90,11 @@ export const selectionTargetOf = (
       };
     case 'text': {
       const { style } = layer.source;
-      /** What the operator moves up or down, or resizes, no longer returns to an earlier place. */
+      /** What the operator moves up or down, resizes or rotates no longer returns to an earlier place. */
       const arranged = (change: LayerPreview): LayerPreview => {
-        const place = { y, w, h, ...change };
-        const isSame = place.y === y && place.w === w && place.h === h;
+        const place = { y, w, h, rotation, ...change };
+        const isTurned = (place.rotation ?? 0) !== (rotation ?? 0);
+        const isSame = place.y === y && place.w === w && place.h === h && !isTurned;
         return isSame ? change : { ...change, raisedFrom: undefined };
       };
       return {

@@ -172,7 +172,7 @@ test.each<[string, Partial<GuestRecord>, number, Partial<GuestRecord>]>([
   ['a mute', { remoteAudioMuted: true, audioControlConfirmedAt: 1500 }, 1000, { remoteAudioMuted: true }],
   ['a mute on its way', { remoteAudioMuted: true, audioControlSaving: true }, 1000, { remoteAudioMuted: true }],
   ['a stage', { stage: 'program', tallyState: 'program', tallyConfirmedAt: 1500 }, 1000, { stage: 'program' }],
-  ['another name', { guestName: 'Dr. Ana', name: 'Dr. Ana' }, 1000, { guestName: 'Dr. Ana' }],
+  ['their old name', { guestName: 'Eve', name: 'Eve' }, 1000, { guestName: 'Ana', name: 'Ana' }],
   ['a running preview', { subscribeStatus: 'connected' }, 1000, { subscribeStatus: 'connected' }],
 ])('a list asked for at 1000 meets %s', (_what, local, askedAt, expected) => {
   const state = change(withFreshList(empty, fresh(), given), local);

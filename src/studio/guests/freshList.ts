@@ -5,7 +5,7 @@ import type {
   ProductionRecord,
 } from '../../../bridge/guests/production';
 import {
-  asHeardHere,
+  asKnownHere,
   contributionRelayId,
   contributionToRelay,
   type GuestRecord,
@@ -61,7 +61,8 @@ type Given = {
   removed?: ReadonlyMap<string, number>;
 };
 
-const named = (relay: GuestRecord, name: string | undefined): GuestRecord =>
+/** The operator's name for a guest replaces their own. */
+export const named = (relay: GuestRecord, name: string | undefined): GuestRecord =>
   name ? { ...relay, name, guestName: name } : relay;
 
 /** Guests whose connection is lost, with their last record. Guests who left on purpose are in neither list. */
@@ -88,12 +89,11 @@ export const withFreshList = <State extends KnownGuests>(
 ): State => {
   const isRemoved = (id: string) => (removed?.get(id) ?? 0) > askedAt;
   const held = new Map([...state.absentGuests, ...state.relays].map((relay) => [relay.id, relay]));
-  const present = contributions.map((one) => asHeardHere(one, held.get(contributionRelayId(one.id))));
-  const people = present
-    .map((one, index) => contributionToRelay(one, production, mediaOrigin, index))
-    .map((relay) => named(relay, state.guestNames[relay.id]));
+  const present = contributions.map((one) => asKnownHere(one, held.get(contributionRelayId(one.id))));
+  const people = present.map((one, index) => contributionToRelay(one, production, mediaOrigin, index));
   const screens = present.flatMap((one) => shareScreenRelay(one, production, mediaOrigin) ?? []);
   const listedGuests = [...people, ...screens]
+    .map((relay) => named(relay, state.guestNames[relay.id]))
     .filter(({ id }) => !isRemoved(id))
     .map((relay) => keepUnchanged(held.get(relay.id), mergeServerRelay(held.get(relay.id), relay, askedAt)));
   const guests = listedGuests.filter((relay) => !isGuestGone(relay) || isTurnedAway(relay));

@@ -1,7 +1,7 @@
 import type { ContributionRecord, ListedInvite, ProductionRecord } from '../../../bridge/guests/production';
 import type { Store } from '../../store';
 import {
-  asHeardHere,
+  asKnownHere,
   contributionToRelay,
   type EncoderRecord,
   type GuestRecord,
@@ -14,7 +14,7 @@ import {
 } from '../remote';
 import { isInAnothersShow, type Notices, type StudioState } from '../runtime';
 import { reconcileGuestAudioChannels } from '../sound';
-import { withFreshList } from './freshList';
+import { named, withFreshList } from './freshList';
 import { invitationNotices } from './invitationNotices';
 import type { InviteLinksStore } from './inviteLinks';
 import { oneMore } from './oneMore';
@@ -174,7 +174,11 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
         if (!isOpenProduction(state, production.id)) return state;
         const relays = state.relays.map((relay, index) => {
           if (relay.id !== relayId) return relay;
-          const confirmed = contributionToRelay(asHeardHere(contribution, relay), production, mediaOrigin, index);
+          const known = asKnownHere(contribution, relay);
+          const confirmed = named(
+            contributionToRelay(known, production, mediaOrigin, index),
+            state.guestNames[relayId],
+          );
           // With 0, decisions that were confirmed earlier stay protected too: an old list may still arrive.
           const fields = typeof decided === 'function' ? decided(confirmed) : decided;
           return { ...mergeServerRelay(relay, confirmed, 0), ...fields };

@@ -82,6 +82,18 @@ test('a guest who loads their page again does not ring, and viewers read the nam
   expect(await isBackAfter(120_000)).toEqual(['Dr. Ben Hall', 2]);
 });
 
+test('a guest who comes back under another name is asked about, and listed, by the new one', async () => {
+  const { world, store, arrive, guests } = await openProduction();
+  arrive('ana', { label: 'Ana', admissionStatus: 'approved' });
+  await pass(0);
+  const [ana] = world.contributions;
+  world.contributions = ana ? [{ ...ana, label: 'Eve', admissionStatus: 'pending' }] : [];
+  world.changed('people');
+  await pass(0);
+  expect(guests.waitingRoom.getState().guest?.name).toBe('Eve');
+  expect(store.getState().remoteSources).toMatchObject([{ name: 'Eve', visible: false }]);
+});
+
 test("newer lists replace a decision even after the computer's clock was set back", async () => {
   const { world, arrive, relay, guests } = await openProduction();
   arrive('ana', { admissionStatus: 'approved' });

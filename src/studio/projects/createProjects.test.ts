@@ -19,7 +19,7 @@ const borderCut = box.crop;
 
 const production = (): Partial<StudioState> => ({
   cameras: [{ deviceId: 'here', label: 'Webcam' }],
-  cameraSources: [{ ...layer('camera'), deviceId: 'here', devicePort: 'usb-1', enabled: true, aspect: 4 / 3 }],
+  cameraSources: [{ ...layer('camera'), deviceId: 'here', devicePort: 'usb-1', enabled: true }],
   screenShares: [
     { ...layer('screen'), desktopSourceId: 'screen:1', desktopSourceName: 'Slides', withSound: true, borderCut },
   ],
@@ -119,9 +119,7 @@ test('a preset opens on another computer with every text, picture and place, and
       { ...layer('lost'), url: '' },
       { ...layer('web'), url: 'https://pictures.test/a.png' },
     ],
-    cameraSources: [
-      { ...layer('camera'), deviceId: '', deviceLabel: 'Webcam', enabled: false, aspect: 4 / 3, waitsForChoice: true },
-    ],
+    cameraSources: [{ ...layer('camera'), deviceId: '', deviceLabel: 'Webcam', enabled: false, waitsForChoice: true }],
     screenShares: [{ ...layer('screen'), borderCut, unresolved: true, waitsForChoice: true }],
     mediaSources: [{ ...layer('film'), stageHidden: true }],
     drawingStrokes: [{ id: 's' }],

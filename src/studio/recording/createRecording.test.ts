@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Result } from '../../../bridge/declaration';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { RecordingEnds, RecordingStart, ReplayMedia } from '../../../bridge/media/recording';
-import { createNotices, createStore, openNotices, patch, type StudioState } from '../runtime';
+import { createNotices, createStore, isAtWork, openNotices, patch, type StudioState, watch } from '../runtime';
 import { defaultQuality } from '../scenes';
 import { createDefaultStudioState } from '../studioState';
 import { createRecording } from './createRecording';
@@ -178,9 +178,14 @@ test('if a recorder fails, the recording goes on in a new file; after the next f
   const { toggleLocalRecording, recorders, seen, store, notice } = setUp();
   toggleLocalRecording();
   await pass();
+  // At rest, Studio may be signed out or restarted.
+  const rested = vi.fn();
+  const stopWatching = watch(store, isAtWork, rested);
   recorders[0]?.stop();
   await pass(1000);
   expect([seen.host, store.getState().isRecordingLocal]).toEqual([['start', 'last', 'stop', 'start'], true]);
+  expect(rested).not.toHaveBeenCalled();
+  stopWatching();
   expect(notice()).toMatchObject({
     title: 'Recording goes on in a new file',
     text: 'Some seconds may be missing between the two.\n\nSaved to:\nshow-1.mp4',
@@ -259,6 +264,21 @@ test.each<{
   expect(studio.notice()?.text).toMatch(text);
   expect(studio.notice()?.text).toContain('Saved to:\nshow-1.mp4');
   expect(store.getState().isRecordingLocal).toBe(!titles.includes(STOPPED));
+});
+
+test('a file that failed is saved only after the operator has stopped the next one: nothing has stopped by itself', async () => {
+  const { toggleLocalRecording, recorders, seen, store } = setUp();
+  const { end, disk } = seen;
+  seen.end = () => new Promise((resolve) => setTimeout(() => resolve(end()), 5000));
+  toggleLocalRecording();
+  await pass();
+  seen.disk = refuse;
+  recorders[0]?.give('one!');
+  await pass(200);
+  Object.assign(seen, { end, disk });
+  toggleLocalRecording();
+  await pass(10_000);
+  expect(openNotices(store.getState()).map(({ title }) => title)).not.toContain(STOPPED);
 });
 
 test('a recording that is just starting does not outlive a sleep, and the next press starts another', async () => {
@@ -380,6 +400,17 @@ test.each([
   await pass();
   expect(seen.host).toEqual(given.records ? ['start'] : []);
   expect(notice()?.title).toBe(given.records ? 'The recording has begun' : undefined);
+});
+
+test('"Stop recording" also stops a recording that is going on in a new file', async () => {
+  const { toggleLocalRecording, stopLocalRecording, recorders, store, seen } = setUp({ pictureMs: 700 });
+  toggleLocalRecording();
+  await pass(1000);
+  recorders[0]?.stop();
+  await pass(300);
+  await stopLocalRecording();
+  await pass(2000);
+  expect([store.getState().isRecordingLocal, seen.host.at(-1), seen.held]).toEqual([false, 'stop', 0]);
 });
 
 test.each(['', 'USER_STOPPED'])(

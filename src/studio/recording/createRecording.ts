@@ -55,6 +55,7 @@ const refusedRecording = ({ showNoticeModal }: Given['notices']) => {
     showNoticeModal({ title: 'Desktop recording required', text: desktopOnlyReason('Local recording') });
   return {
     startLocalRecording: async () => refuse(),
+    stopLocalRecording: async () => {},
     toggleLocalRecording: async () => refuse(),
     setRecordLocally: (isOn: boolean) => (isOn ? refuse() : undefined),
   };

@@ -53,6 +53,7 @@ const LOOK_FOR_ROOM_EVERY_MS = 60_000;
 const CANCELLED = new Error('The recording was cancelled.');
 
 const AT_REST: Partial<StudioState> = { isRecordingLocal: false, recordingStartedAt: null };
+const STARTING: Partial<StudioState> = { isRecordingLocal: true, recordingStartedAt: null, recordingBytes: 0 };
 
 const requestFor = (quality: OutputQuality): RecordingRequest => {
   const { width, height, fps } = outputSize(quality);
@@ -121,11 +122,14 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     notices.showNoticeModal({ title: BROKEN_OFF, text });
   };
 
-  /** Also cancels a start. `reason` says why the recording ends if the operator did not stop it. */
-  const finalizeLocalRecording = async (reason = ''): Promise<void> => {
+  /**
+   * Also cancels a start. `reason` says why the recording ends if the operator did not stop it. If it goes on in a new
+   * file, the state never says that nothing is recorded: Studio could be signed out or restarted at that moment.
+   */
+  const finalizeLocalRecording = async (reason = '', next = AT_REST): Promise<void> => {
     const ending = session;
     session = undefined;
-    patch(store, AT_REST);
+    patch(store, next);
     if (!ending) return;
     const { startedAt, filePath, file, stopRecorder, release } = ending;
     patch(store, { savedRecording: filePath });
@@ -133,6 +137,8 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     // If the connection loses the answer, ask again: the host repeats it.
     const ended = sent.then(() => host.stop({ startedAt }).catch(() => host.stop({ startedAt })));
     previous = sent.catch(() => {});
+    /** Whether another file has the rest. The operator may stop that one before this one is saved. */
+    const hasGoneOn = previous.then(() => previous).then(isWanted);
     const toSave = (change: number) => patch(store, { recordingsToSave: store.getState().recordingsToSave + change });
     toSave(1);
     const end: RecordingEnds = await ended.catch((error) => ({ ok: false, message: messageOf(error, '') }));
@@ -142,9 +148,8 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     for (const one of [...(end.earlier ?? []), end]) addLog(endLine(one));
     if (end.ok) hostLog?.event?.('info', 'recording', 'local recording finalized');
     const why = reason || file.problem();
-    // By then it is clear whether a folder takes the rest.
-    if (why) await previous;
-    notices.showNoticeModal(why ? brokenNotice(end, why, store.getState().isRecordingLocal) : endNotice(end));
+    const isAsExpected = !why || ((await hasGoneOn) && !isWanted());
+    notices.showNoticeModal(isAsExpected ? endNotice(end) : brokenNotice(end, why, isWanted()));
   };
 
   let failedAt = -Infinity;
@@ -160,8 +165,8 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
       notices.showNoticeModal(
         isFirst ? IN_NEW_FILE : { title: BROKEN_OFF, text: `${reason} Studio saves what it has.` },
       );
-      void finalizeLocalRecording(reason);
-      if (isFirst) void beginIndependentRecording(tellStopped);
+      void finalizeLocalRecording(reason, isFirst ? STARTING : AT_REST);
+      if (isFirst) void openNext(true);
     };
     const file: ChunkSender = createChunkSender(host.append, {
       onWritten: (bytes) => patch(store, { recordingBytes: store.getState().recordingBytes + bytes }),
@@ -180,7 +185,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
 
   const isWanted = () => store.getState().isRecordingLocal;
 
-  const openSession = async (): Promise<void> => {
+  const openSession = async (goesOn: boolean): Promise<void> => {
     const quality = recordedQuality(store.getState().quality);
     const { stream, release, ...program } = openStream(quality, 'standalone-recording');
     let filePath: string | undefined;
@@ -190,7 +195,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
       if (!(await program.soundFlows())) throw new Error('The sound of Vero did not start.');
       const { recorder, mimeType } = createMp4Recorder(stream, quality, Recorder);
       hasAsked = true;
-      filePath = await createFile(requestFor(quality));
+      filePath = await createFile({ ...requestFor(quality), goesOn });
       await program.untilPictureIsDue();
       if (!isWanted()) throw CANCELLED;
       const stopFollowingRoom = followRoom();
@@ -212,28 +217,33 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
 
   const tellNotStarted = (text: string) => notices.showNoticeModal({ title: NOT_STARTED, text });
 
-  const beginIndependentRecording = async (tellFailure = tellNotStarted): Promise<void> => {
-    if (isWanted()) return addLog('[record] a recording is already in progress.');
-    notices.closeNoticeModal(NOT_STARTED);
-    // Set the state now, because it locks the canvas orientation, which must not change in a file.
-    patch(store, { isRecordingLocal: true, recordingStartedAt: null, recordingBytes: 0 });
+  /** Starts the recording that the state already announces. `goesOn`: the last one has just failed. */
+  const openNext = async (goesOn = false): Promise<void> => {
     const before = previous;
     const start = async () => {
       await before;
       // A start that was cancelled may have gone on for this one.
       if (!isWanted() || session) return;
       try {
-        await openSession();
+        await openSession(goesOn);
       } catch (error) {
         if (error === CANCELLED || !isWanted()) return;
         const text = messageOf(error, 'Studio could not start recording.');
         addLog(`[record] could not start: ${text}`);
-        tellFailure(text);
+        (goesOn ? tellStopped : tellNotStarted)(text);
         patch(store, AT_REST);
       }
     };
     previous = start();
     await previous;
+  };
+
+  const beginIndependentRecording = async (): Promise<void> => {
+    if (isWanted()) return addLog('[record] a recording is already in progress.');
+    notices.closeNoticeModal(NOT_STARTED);
+    // Set the state now, because it locks the canvas orientation, which must not change in a file.
+    patch(store, STARTING);
+    await openNext();
   };
 
   const stopListening = host.onStopRequest(() => void finalizeLocalRecording());
@@ -259,7 +269,9 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
       notices.showNoticeModal(notice);
     },
     actions: {
-      startLocalRecording: () => beginIndependentRecording(),
+      startLocalRecording: beginIndependentRecording,
+      /** Also ends one that is just starting. */
+      stopLocalRecording: () => finalizeLocalRecording(),
       toggleLocalRecording: async (): Promise<void> => {
         await (session ? finalizeLocalRecording() : beginIndependentRecording());
       },

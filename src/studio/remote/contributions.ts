@@ -148,11 +148,17 @@ const whyNoPreview = ({ status }: GuestRecord): string => {
   return 'Waiting for owner-side preview credentials from the production API.';
 };
 
-/** The service reports guests as disconnected when they lose it. If they are still heard here, they have not gone. */
-export const asHeardHere = (told: ContributionRecord, held: RelayRecord | undefined): ContributionRecord =>
-  told.status === 'disconnected' && !told.endedReason && held?.isHeard
-    ? { ...told, status: held.contributorSelfMuted ? 'muted' : 'vero' }
-    : told;
+/**
+ * The service reports guests as disconnected when they lose it. If they are still heard here, they have not gone.
+ * Whoever has no name keeps their number.
+ */
+export const asKnownHere = (told: ContributionRecord, held: RelayRecord | undefined): ContributionRecord => ({
+  ...told,
+  label: trimmedText(told.label) || held?.guestName,
+  ...(told.status === 'disconnected' &&
+    !told.endedReason &&
+    held?.isHeard && { status: held.contributorSelfMuted ? 'muted' : 'vero' }),
+});
 
 /** The relay of a screen that a guest shares in addition to their camera. It is on the stage from the start. */
 export const shareScreenRelay = (

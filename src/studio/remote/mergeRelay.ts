@@ -99,9 +99,6 @@ export const mergeServerRelay = (
     ...pick(local, held),
     ...previewState(local, server),
     ...(pausesPictureWhenOff !== undefined && { pausesPictureWhenOff }),
-    // The operator may have renamed them.
-    name: local.name || server.name,
-    guestName: local.guestName || server.guestName || server.name,
     guestPictureUrl: server.guestPictureUrl ?? local.guestPictureUrl ?? null,
     guestProfile: server.guestProfile ?? local.guestProfile ?? null,
   };

@@ -35,7 +35,7 @@ const startsAlong = (length: number, side: number): number[] => {
 };
 
 /**
- * Finds the place that covers other tiles the least. The `seed` makes it the same in every Studio with the same canvas.
+ * Finds the place that hides other tiles the least. The `seed` makes it the same in every Studio with the same canvas.
  * Everybody gets a tile of the same shape, whatever the shape of their picture, which may change.
  */
 export const placeRemoteTile = (orientation: Orientation, occupied: readonly Box[], seed: string): Box => {
@@ -45,10 +45,16 @@ export const placeRemoteTile = (orientation: Orientation, occupied: readonly Box
   const places = startsAlong(frame.height, h).flatMap((y) =>
     startsAlong(frame.width, w).map((x) => ({ x: Math.round(x), y: Math.round(y), w, h })),
   );
-  const covered = (box: Box) => occupied.reduce((sum, other) => sum + overlapArea(box, other), 0);
-  // The corners come first: a guest in the middle leaves no room for three others.
+  const covered = (box: Box, others = occupied) => others.reduce((sum, other) => sum + overlapArea(box, other), 0);
+  /** Counts only those who would lose more than a quarter of their tile. */
+  const hidden = (box: Box) =>
+    covered(
+      box,
+      occupied.filter((other) => overlapArea(box, other) > (other.w * other.h) / 4),
+    );
+  // The corners come first, then the edges: a guest in the middle leaves no room for three others.
   const [first, last] = [places[0], places.at(-1)];
-  const isCorner = ({ x, y }: Box) => (x === first?.x || x === last?.x) && (y === first?.y || y === last?.y);
-  const inTurn = shuffled(places, createDraws(seed)).sort((a, b) => Number(isCorner(b)) - Number(isCorner(a)));
-  return inTurn.reduce((best, box) => (covered(box) < covered(best) ? box : best));
+  const edgesAt = ({ x, y }: Box) => Number(x === first?.x || x === last?.x) + Number(y === first?.y || y === last?.y);
+  const compare = (a: Box, b: Box) => hidden(a) - hidden(b) || edgesAt(b) - edgesAt(a) || covered(a) - covered(b);
+  return shuffled(places, createDraws(seed)).reduce((best, box) => (compare(box, best) < 0 ? box : best));
 };

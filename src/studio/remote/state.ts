@@ -9,6 +9,12 @@ export type RemoteState = {
   remoteTileMode: RemoteTileMode;
 };
 
+/** The guest whom a layer shows, also while their network has dropped. */
+export const guestInLayer = (
+  { relays, absentGuests }: Pick<RemoteState, 'relays' | 'absentGuests'>,
+  { relayId }: { relayId?: string },
+): RelayRecord | undefined => [...relays, ...absentGuests].find(({ id }) => id === relayId);
+
 declare module '../runtime/state' {
   interface StudioState extends RemoteState {}
 }

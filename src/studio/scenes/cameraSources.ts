@@ -94,10 +94,9 @@ const boxOfCopy = ({ orientation, cameraSources }: StudioState, copied: CopiedCa
 };
 
 /** The first camera of an empty production fills the frame, behind every layer that comes later. */
-const withCamera = (state: StudioState, id: string, { copied, ...device }: NewCamera): StudioState => {
+const withCamera = (state: StudioState, id: string, { copied, aspect = 16 / 9, ...device }: NewCamera): StudioState => {
   const { system, orientation, cameraSources: present } = state;
   const isFirst = !copied && hasNoCanvasSources(state);
-  const { aspect = 16 / 9 } = device;
   const box = isFirst
     ? fullFrameBox(orientation, aspect)
     : defaultCameraBoxWithCrop(present.length, orientation, aspect);
@@ -121,10 +120,7 @@ const withCamera = (state: StudioState, id: string, { copied, ...device }: NewCa
 };
 
 type CameraConnection = Partial<
-  Pick<
-    CameraSource,
-    'deviceId' | 'deviceLabel' | 'devicePort' | 'aspect' | 'enabled' | 'unresolved' | 'waitsForChoice' | 'error'
-  >
+  Pick<CameraSource, 'deviceId' | 'deviceLabel' | 'devicePort' | 'enabled' | 'unresolved' | 'waitsForChoice' | 'error'>
 >;
 
 type Given = { store: Store<StudioState>; addLog: (line: string) => void; captures: Captures };

@@ -50,7 +50,6 @@ type RunningField =
   | 'deviceId'
   | 'deviceLabel'
   | 'devicePort'
-  | 'aspect'
   | 'captureKind'
   | 'desktopSourceId'
   | 'desktopSourceName'
@@ -67,7 +66,6 @@ type RunningField =
   | 'metadata'
   | 'playing'
   | 'positionSec'
-  | 'isOver'
   | 'playsOnce';
 type FieldOf<Each> = Each extends unknown ? Exclude<keyof Each, 'id'> : never;
 
@@ -86,6 +84,7 @@ const EDITED: Record<Exclude<FieldOf<Composition[LiveList][number]>, RunningFiel
   filters: true,
   settings: true,
   stageHidden: true,
+  isOver: true,
   fillFrame: true,
   fillFrameRestoreBox: true,
   mediaOwnerId: true,

@@ -2,6 +2,7 @@ import { type Store, watchFields } from '../../store';
 import { COMPOSITION_FIELDS } from '../composition';
 import type { Notices, StudioState } from '../runtime';
 import { createCanvasHistory, mergeCompositionForHistory, recordedCanvas, sameEdits } from './canvasHistory';
+import { withChatAt } from './layerBoxes';
 
 /** Edits that follow one another faster are one step. */
 const SETTLED_MS = 400;
@@ -64,7 +65,10 @@ export const createCanvasUndo = ({ store, isInteracting, notices }: Given) => {
     if (!recorded) return false;
     const before = store.getState();
     hasStepped = true;
-    store.update((state) => ({ ...state, ...mergeCompositionForHistory(state, recorded) }));
+    store.update((state) => ({
+      ...withChatAt(state, recorded.overlayBoxes.chatBox),
+      ...mergeCompositionForHistory(state, recorded),
+    }));
     if (direction === 'undo' && sameEdits(before, store.getState())) {
       history.removeCurrent();
       notices?.showNoticeModal({

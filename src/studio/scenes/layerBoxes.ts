@@ -12,14 +12,15 @@ import type { CanvasPreviews, LayerPreview, SourceKind } from './canvasPreviews'
 import { changeEveryScene } from './everyCanvas';
 import { changeLayer, type LayerIn, type LayerList, patchRecord } from './layerLists';
 
-const withOverlayAt = <Canvas extends Composition>(canvas: Canvas, key: OverlayKey, box: SourceBox): Canvas => ({
+const withOverlayAt = <Canvas extends Composition>(canvas: Canvas, key: OverlayKey, box?: SourceBox): Canvas => ({
   ...canvas,
   overlayBoxes: { ...canvas.overlayBoxes, [key]: box },
 });
 
 /** The chat is in every scene. It also moves in those in which it still stands where it stood in this one. */
-const withChatAt = (state: StudioState, box: SourceBox): StudioState => {
+export const withChatAt = (state: StudioState, box: SourceBox | undefined): StudioState => {
   const before = state.overlayBoxes.chatBox;
+  if (box === before) return state;
   const isThere = ({ orientation, overlayBoxes: { chatBox } }: Composition): boolean =>
     orientation === state.orientation &&
     (chatBox === before || Boolean(chatBox && before && isSameBox(chatBox, before)));

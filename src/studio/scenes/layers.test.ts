@@ -151,3 +151,15 @@ test('the chat box moves in every scene in which it still has its old place', ()
   });
   expect(places).toEqual([below, { ...above, x: 50 }, { ...above, x: 50 }]);
 });
+
+test('undo and redo also move the chat box in every scene', () => {
+  const { store, actions } = canvasWith();
+  for (const name of ['Talk', 'Questions']) actions.createScene(name);
+  const places = () => store.getState().scenes.map(({ composition }) => composition.overlayBoxes.chatBox?.y);
+  const before = places();
+  actions.updateOverlayBox('chatBox', { x: 10, y: 300, w: 300, h: 90 });
+  actions.undoCanvas();
+  const undone = places();
+  actions.redoCanvas();
+  expect([undone, places()]).toEqual([before, [300, 300]]);
+});

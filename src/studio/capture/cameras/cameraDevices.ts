@@ -116,8 +116,6 @@ export const createCameraDevices = ({ mediaDevices, captures, quality, portOf, o
     followQuality: async () => {
       const follow = async (capture: CameraCapture) => {
         const [track] = capture.stream.getVideoTracks();
-        // Unknown until the camera has changed, so that nothing is cropped to the old shape.
-        capture.camera = { ...capture.camera, aspect: undefined };
         await track?.applyConstraints(cameraConstraints(quality())).catch(() => {});
         if (track) capture.camera = { ...capture.camera, aspect: aspectOf(track) };
       };

@@ -1,5 +1,5 @@
 import { CAMERA_RECONNECT_MESSAGE, type CameraSource } from '../../composition';
-import type { Store, StudioState } from '../../runtime';
+import { isAtWork, type Store, type StudioState } from '../../runtime';
 import { type CanvasActions, canvasesOf } from '../../scenes';
 import { isNamed, rememberDevice } from '../devices/knownDevices';
 import { heldCompositions, type OnAir } from '../heldLayers';
@@ -47,6 +47,14 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
   };
   const empty = () => all().filter(({ id }) => !cameraOf(id));
 
+  /** The layers that an audience sees while another scene is on the canvas. */
+  const seenApart = (): string[] => {
+    const state = store.getState();
+    const { composition, outgoing, sceneId } = onAir.getState();
+    if (!isAtWork(state) || sceneId === state.activeScene) return [];
+    return [composition, ...outgoing].flatMap(({ cameraSources }) => cameraSources.map(({ id }) => id));
+  };
+
   /** Finds the attached camera of each layer. The cameras of the production that is set aside belong to its layers. */
   const match = (slots: readonly CameraSource[]): CameraMatch[] => {
     const { cameras, setAside } = store.getState();
@@ -55,30 +63,33 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
     return matchCamerasToDevices(slots, cameras, others);
   };
 
-  /** A camera of this name is attached, and no layer knows it. */
-  const hasSpare = ({ deviceLabel }: CameraSource): boolean => {
-    const known = match(all()).map(({ device }) => device);
-    return store.getState().cameras.some((device) => isNamed(device.label, deviceLabel) && !known.includes(device));
+  /** Computed once for all layers: a large production has hundreds, and this runs at each step of a drag. */
+  const look = (present: readonly CameraSource[]) => {
+    const known = new Set(match(present).map(({ device }) => device));
+    return {
+      open: new Set(present.flatMap(({ id }) => cameraOf(id) ?? [])),
+      /** Attached cameras that no layer knows. */
+      spare: store.getState().cameras.filter((device) => !known.has(device)),
+    };
   };
+  type Look = ReturnType<typeof look>;
 
   /** Its camera was away, and another one of its name has got its id. */
-  const hasLostId = (slot: CameraSource): boolean =>
-    all().some(({ id }) => {
-      const camera = cameraOf(id);
-      const isTwin = camera?.devicePort && slot.devicePort && camera.devicePort !== slot.devicePort;
-      return isTwin && isSameCamera(slot, { deviceId: camera.deviceId, label: camera.deviceLabel ?? '' });
+  const hasLostId = (slot: CameraSource, { open }: Look): boolean =>
+    [...open].some(({ deviceId, deviceLabel: label = '', devicePort }) => {
+      const isTwin = devicePort && slot.devicePort && devicePort !== slot.devicePort;
+      return isTwin && isSameCamera(slot, { deviceId, label });
     });
 
-  const connectionOf = (slot: CameraSource) => {
+  const connectionOf = (slot: CameraSource, now: Look) => {
     const camera = cameraOf(slot.id);
     if (camera) {
-      const { deviceId, deviceLabel, devicePort, aspect } = camera;
+      const { deviceId, deviceLabel, devicePort } = camera;
       const opened = { deviceId, label: deviceLabel ?? '', port: devicePort };
       return {
         deviceId,
         deviceLabel,
         devicePort: rememberDevice(opened, cameraOfLayer(slot)).port,
-        aspect,
         enabled: true,
         unresolved: undefined,
         waitsForChoice: undefined,
@@ -86,11 +97,12 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
       };
     }
     const trouble = troubles.get(slot.id);
+    const hasSpare = trouble === 'missing' && now.spare.some(({ label }) => isNamed(label, slot.deviceLabel));
     return {
-      ...(hasLostId(slot) && { deviceId: '' }),
+      ...(hasLostId(slot, now) && { deviceId: '' }),
       enabled: false,
       unresolved: true,
-      error: trouble ? troubleText(trouble, slot, trouble === 'missing' && hasSpare(slot)) : CAMERA_RECONNECT_MESSAGE,
+      error: trouble ? troubleText(trouble, slot, hasSpare) : CAMERA_RECONNECT_MESSAGE,
     };
   };
   /** Updates the camera layers in all scenes. */
@@ -100,18 +112,23 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
     for (const id of troubles.keys()) if (!ids.has(id)) troubles.delete(id);
     for (const slot of store.getState().cameraSources)
       if (slot.waitsForChoice && !cameraOf(slot.id)) chosen.delete(slot.id);
-    for (const slot of present) layers.setCameraConnection(slot.id, connectionOf(slot));
+    const now = look(present);
+    for (const slot of present) layers.setCameraConnection(slot.id, connectionOf(slot, now));
   };
 
   return {
     all,
     empty,
     match,
-    /** The empty layers that wait for the same camera as this one, and the layer itself. */
-    waitingWith: (slot: CameraSource): string[] => [
-      slot.id,
-      ...empty().flatMap((other) => (other.id !== slot.id && waitForSameCamera(slot, other) ? other.id : [])),
-    ],
+    /**
+     * The empty layers that wait for the same camera as this one, and the layer itself. The operator may choose another
+     * camera for them, so what viewers see of another scene stays as it is.
+     */
+    waitingWith: (slot: CameraSource): string[] => {
+      const seen = seenApart();
+      const isAlike = (other: CameraSource) => !seen.includes(other.id) && waitForSameCamera(slot, other);
+      return [slot.id, ...empty().flatMap((other) => (other.id !== slot.id && isAlike(other) ? other.id : []))];
+    },
     waitsForChoice: ({ id, waitsForChoice }: CameraSource) => waitsForChoice && !chosen.has(id),
     troubleOf: (id: string) => troubles.get(id),
     describe,

@@ -177,7 +177,10 @@ describe('a saved camera', () => {
     expect(layers()).toMatchObject([{ ...BOX, id: 'slot', enabled: true, waitsForChoice: undefined }]);
   });
 
-  test('is reconnected in all scenes that wait for it', async () => {
+  test.each([
+    ['off air', false, 'stage'],
+    ['on air, but not in another scene that viewers see', true, undefined],
+  ])('is reconnected in all scenes that wait for it: %s', async (_when, isVero, expected) => {
     const [notHere] = saved(table()).cameraSources;
     const scene = (id: string) => ({
       id,
@@ -187,13 +190,16 @@ describe('a saved camera', () => {
       updatedAt: 0,
     });
     const scenes = ['close-up', 'overview'].map(scene) as StudioState['scenes'];
-    const given = { ...scenes[0]?.composition, scenes, activeScene: 'close-up' };
-    const { actions, store, fedWith } = await started([stage()], given);
+    const given = { ...scenes[1]?.composition, scenes, activeScene: 'overview', isVero };
+    const { actions, store, fedWith, take } = await started([stage()], given);
+    take();
+    store.update((state) => ({ ...state, ...scenes[0]?.composition, activeScene: 'close-up' }));
     actions.beginRelink({ kind: 'camera', slotId: 'close-up' });
     void actions.addCamera('stage');
     await pass();
-    expect(['close-up', 'overview'].map(fedWith)).toEqual(['stage', 'stage']);
-    expect(store.getState().scenes[1]?.composition.cameraSources).toMatchObject([{ ...BOX, deviceLabel: 'Stage' }]);
+    expect(['close-up', 'overview'].map(fedWith)).toEqual(['stage', expected]);
+    const deviceLabel = isVero ? 'Table' : 'Stage';
+    expect(store.getState().scenes[1]?.composition.cameraSources).toMatchObject([{ ...BOX, deviceLabel }]);
   });
 
   test('that the system reports only when asked is found when the operator returns to the window', async () => {

@@ -94,7 +94,7 @@ export const createCameras = (given: Given) => {
   const stopFollowingQuality = watch(
     store,
     (state) => !isAtWork(state) && `${state.quality.resolution} ${state.quality.orientation} ${state.quality.fps}`,
-    (size) => size && void cameraDevices.followQuality().then(slots.describe),
+    (size) => size && void cameraDevices.followQuality(),
   );
   const leaveScans = devices.onScanned(({ cameras }) => {
     lost.noticeUnplugged(cameras);

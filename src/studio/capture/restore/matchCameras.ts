@@ -27,11 +27,13 @@ export const matchCamerasToDevices = (
   saved: readonly (SavedCamera & { id: string })[],
   devices: readonly DeviceEntry[],
   others: readonly SavedCamera[] = [],
-): CameraMatch[] =>
-  saved.flatMap((camera): CameraMatch[] => {
-    const device = findChosen(devices, cameraOfLayer(camera), others.map(cameraOfLayer));
+): CameraMatch[] => {
+  const claims = others.map(cameraOfLayer);
+  return saved.flatMap((camera): CameraMatch[] => {
+    const device = findChosen(devices, cameraOfLayer(camera), claims);
     if (!device) return [];
     const isInItsPort = device.port !== undefined && device.port === camera.devicePort;
     const matchedBy = device.deviceId === camera.deviceId.trim() ? 'device-id' : isInItsPort ? 'port' : 'label';
     return [{ slotId: camera.id, device, matchedBy }];
   });
+};

@@ -12,7 +12,7 @@ import {
   mirroredCrop,
 } from '../../drawing';
 import { SourcePicture, useSourceSize } from '../../feeds';
-import { type GuestRelay, guestLookOf, isSharedScreen } from '../../remote';
+import { type GuestRelay, guestInLayer, guestLookOf, isSharedScreen } from '../../remote';
 import { useStudio } from '../../runtime';
 import { GuestMutedBadge } from '../../sound';
 import { useSeenLayer } from '../seenLayer';
@@ -99,8 +99,8 @@ const Picture = ({ layer, relay }: { layer: ShownLayer<'remote'>; relay: GuestRe
 
 export const GuestLayer = ({ layer }: { layer: ShownLayer<'remote'> }) => {
   const { source } = useSeenLayer(layer);
-  const { relayId, w, h } = source;
-  const relay = useStudio(({ relays }) => relays.find(({ id }) => id === relayId));
+  const { w, h } = source;
+  const relay = useStudio((state) => guestInLayer(state, source));
   const mode = useStudio(({ remoteTileMode }) => remoteTileMode);
   const look = relay && guestLookOf(relay, mode);
   return (

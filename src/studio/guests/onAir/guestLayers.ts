@@ -1,4 +1,4 @@
-import { type CanvasSource, type Composition, orderWithGuests, type RemoteSource } from '../../composition';
+import { type CanvasSource, type Composition, orderWithGuests, type RemoteSource, seenGuest } from '../../composition';
 import {
   guestNameOf,
   isAdmitted,
@@ -64,9 +64,12 @@ const withPictureOf = (layer: RemoteSource, { videoWidth, videoHeight }: RelayRe
   videoWidth && videoHeight ? patchRecord(layer, { videoWidth, videoHeight }) : layer;
 
 /** A new tile avoids guests who are here, also hidden ones, and the cameras and pictures that are seen. */
-const occupiedOn = ({ remoteSources, cameraSources, imageLayers }: Composition, state: StudioState): CanvasSource[] => {
+const occupiedOn = (canvas: Composition, state: StudioState): CanvasSource[] => {
+  const { remoteSources, cameraSources, imageLayers, orientation } = canvas;
   const here = new Set([...state.relays, ...state.absentGuests].map(({ id }) => id));
-  const guests = remoteSources.filter(({ relayId = '' }) => here.has(relayId));
+  const guests = remoteSources
+    .filter(({ relayId = '' }) => here.has(relayId))
+    .map((guest) => seenGuest(guest, orientation));
   return [...guests, ...[...cameraSources, ...imageLayers].filter(({ visible }) => visible !== false)];
 };
 
@@ -100,6 +103,14 @@ export const withGuestsListed = (state: StudioState): StudioState => {
   return state.relays
     .filter((relay) => isPlaced(relay, state))
     .reduce((now, relay) => withLayerFor(now, relay, now), hasNews ? { ...state, remoteSources: layers } : state);
+};
+
+/** Whoever comes back under another name is listed by it. Several layers of a guest have names of their own. */
+export const withGuestNamed = <Each extends Composition>(canvas: Each, relay: RelayRecord): Each => {
+  const [layer, ...others] = canvas.remoteSources.filter(isOf(relay.id));
+  const name = guestNameOf(relay);
+  if (!layer || others.length > 0 || layer.name === name) return canvas;
+  return { ...canvas, remoteSources: canvas.remoteSources.map((one) => (one === layer ? { ...one, name } : one)) };
 };
 
 /** Notes the guests of Studio's own show, who may come back until it ends. */

@@ -14,6 +14,7 @@ import {
   isShown,
   returnedGuests,
   withGuestBack,
+  withGuestNamed,
   withGuestOut,
   withGuestShown,
   withGuestsListed,
@@ -147,11 +148,18 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     }));
   };
 
+  const followName = (relay: RelayRecord) => {
+    const change: Change = (canvas) => withGuestNamed(canvas, relay);
+    if (changeEveryCanvas(store.getState(), change) !== store.getState()) changeEverywhere(change);
+  };
+
   const follow = () => {
     store.update((state) => withGuestsMet(withGuestsListed(state)));
-    // They were away for so long that they have to ask again, and are still shown.
-    for (const { id, admissionStatus } of store.getState().relays)
-      if (admissionStatus === 'pending' && isInScenes(store.getState(), id)) takeOut(id, 'guest');
+    for (const relay of store.getState().relays.filter(({ admissionStatus }) => admissionStatus === 'pending')) {
+      followName(relay);
+      // They have to ask again, and are still shown.
+      if (isInScenes(store.getState(), relay.id)) takeOut(relay.id, 'guest');
+    }
     for (const relay of returnedGuests(store.getState())) showReturned(relay);
     const { relays, absentGuests } = store.getState();
     const layers = [...everyGuestLayer(store.getState()), ...layersOnAir()];

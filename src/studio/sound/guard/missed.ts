@@ -78,7 +78,7 @@ const mayBeOff = (moment: Moment, name: string): boolean => {
 };
 
 /** Music in the background loops, and is often muted on purpose. */
-const playsOnce = ({ settings }: MediaSource) => !settings?.loop && settings?.onEnd !== 'loop';
+const comesToAnEnd = ({ settings }: MediaSource) => !settings?.loop && settings?.onEnd !== 'loop';
 
 /** Whether listeners should get this channel, which they do not hear. */
 const isMeantForThem = (moment: Moment, name: string, channel: RoutedChannel, because: UnheardBecause): boolean => {
@@ -90,7 +90,7 @@ const isMeantForThem = (moment: Moment, name: string, channel: RoutedChannel, be
   if (channel.type === 'guest') return because !== 'muted' && because !== 'routing';
   const { mediaSources, screenShares } = moment.shown;
   if (channel.type === 'media-audio')
-    return mediaSources.some((source) => name === `${MEDIA_CHANNEL}${source.id}` && playsOnce(source));
+    return mediaSources.some((source) => name === `${MEDIA_CHANNEL}${source.id}` && comesToAnEnd(source));
   return isDesktopSound(channel.type) && screenShares.some(isLayerOn);
 };
 

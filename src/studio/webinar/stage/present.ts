@@ -8,7 +8,15 @@ import {
   type Size,
   type StageItem,
 } from '../../composition';
-import { type GuestRelay, guestLookOf, guestNameOf, isSharedScreen, isSpeaker, sharerIdOf } from '../../remote';
+import {
+  type GuestRelay,
+  guestInLayer,
+  guestLookOf,
+  guestNameOf,
+  isSharedScreen,
+  isSpeaker,
+  sharerIdOf,
+} from '../../remote';
 import type { StudioState } from '../../runtime';
 import type { SharedScreen, StagePerson } from './cast';
 import { HOST } from './choices';
@@ -68,10 +76,10 @@ type SeenGuest = { layer: RemoteSource; relay: GuestRelay | undefined };
  * left.
  */
 const seenGuests = (state: StudioState): SeenGuest[] => {
-  const { remoteSources, relays, absentGuests, isGuestListRead } = state;
+  const { remoteSources, isGuestListRead } = state;
   return remoteSources
     .filter(({ visible }) => visible)
-    .map((layer) => ({ layer, relay: [...relays, ...absentGuests].find(({ id }) => id === layer.relayId) }))
+    .map((layer) => ({ layer, relay: guestInLayer(state, layer) }))
     .filter(({ layer, relay }) => relay || (!isGuestListRead && knownItem(state, layer.id)));
 };
 

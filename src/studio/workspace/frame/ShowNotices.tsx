@@ -23,14 +23,14 @@ type ShownNoticeProps = { notice: StudioNotice; in: typeof CornerNotice | typeof
 const ShownNotice = ({ notice, in: Host }: ShownNoticeProps) => {
   const { closeNoticeModal, showNoticeModal, retryDevice } = useNotices().actions;
   const { stopSending } = useBroadcast().actions;
-  const { toggleLocalRecording } = useRecording().actions;
+  const { stopLocalRecording } = useRecording().actions;
   return (
     <Host
       notice={notice}
       closeNoticeModal={() => closeNoticeModal(notice.title)}
       showNoticeModal={showNoticeModal}
       stopSending={stopSending}
-      stopRecording={toggleLocalRecording}
+      stopRecording={stopLocalRecording}
       retryDevice={retryDevice}
       reveal={{ snapshot: window.varnelo?.snapshot?.reveal, recording: window.varnelo?.recording?.reveal }}
     />
