@@ -1,4 +1,4 @@
-import { isRecord } from '../../../bridge/reading';
+import { isRecord, textOf } from '../../../bridge/reading';
 import {
   type Composition,
   listOf,
@@ -9,7 +9,7 @@ import {
   type UnknownRecord,
   type WebSource,
 } from '../composition';
-import { newMediaId } from '../media';
+import { mediaFileName, newMediaId } from '../media';
 import type { StudioState } from '../runtime';
 import { canvasesOf, renamed, waitingScenes } from '../scenes';
 import { MEDIA_CHANNEL } from '../sound';
@@ -31,6 +31,24 @@ const otherCanvases = (state: StudioState, onAir: Composition | undefined): Comp
 const idsOf = (list: readonly unknown[]): string[] =>
   list.filter(isRecord).flatMap(({ id, mediaOwnerId }) => [id, mediaOwnerId].filter((one) => typeof one === 'string'));
 
+const clipsHere = (state: StudioState, onAir: Composition | undefined): MediaSource[] =>
+  [state, ...otherCanvases(state, onAir)].flatMap(({ mediaSources }) => mediaSources ?? []);
+
+/**
+ * The file of a preset's clip may lie elsewhere on this computer. Finds it if the operator has chosen it for the same
+ * clip in another scene.
+ */
+export const fileChosenHere = (clip: UnknownRecord, state: StudioState, onAir?: Composition) => {
+  const filePath = textOf(clip.filePath);
+  const isChosen = (one: MediaSource) =>
+    one.id === clip.id &&
+    !one.missing &&
+    one.filePath !== filePath &&
+    mediaFileName(one.filePath ?? '') === mediaFileName(filePath);
+  const found = clipsHere(state, onAir).find(isChosen);
+  return found && { filePath: found.filePath, metadata: found.metadata };
+};
+
 /**
  * A preset has the ids that its sources had when it was saved. A camera, screen or clip with one id is the same
  * everywhere, so loading the preset would also change it in other scenes and on Vero. If it is used there, it gets a
@@ -40,7 +58,7 @@ const idsOf = (list: readonly unknown[]): string[] =>
 export const withOwnSources = (workspace: UnknownRecord, state: StudioState, onAir?: Composition): UnknownRecord => {
   const others = otherCanvases(state, onAir);
   const names = new Map<string, string>();
-  const known = [state, ...others].flatMap(({ mediaSources }) => mediaSources ?? []);
+  const known = clipsHere(state, onAir);
   const strangers = listOf(workspace.mediaSources).filter(
     (clip): clip is Clip =>
       isRecord(clip) && known.some((one) => one.id === clip.id && !playsTheSame(one, clip as Clip)),

@@ -160,14 +160,14 @@ const filterEntry = (
 
 const cameraRow = (camera: CameraSource, actions: RowActions): SourceRowModel => {
   const { canvas, capture } = actions;
-  const { id, deviceId } = camera;
+  const { id, deviceId, waitsForChoice } = camera;
   const row = {
     ...rowOf('camera', camera),
     icon: Video,
     rename: (name: string) => canvas.renameCamera(id, name),
     filters: filterEntry('camera', camera, actions),
     // Without a device, the system's own camera would open.
-    ...(deviceId
+    ...(deviceId && !waitsForChoice
       ? { duplicate: () => capture.addCamera(deviceId, camera) }
       : { whyNoCopy: 'Reconnect this camera before you duplicate it.' }),
     remove: () => canvas.removeCamera(id),
