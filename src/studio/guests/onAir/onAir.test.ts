@@ -466,7 +466,7 @@ test('a guest has her places until she has been away for 36 hours, however early
   };
   const isKnownAfter = (hours: number) => {
     vi.setSystemTime(Date.now() + hours * 3_600_000);
-    return 'production:ada' in (guestsPart.restore?.(studio.store.getState()).metGuests ?? {});
+    return 'production:ada' in (guestsPart.restore?.({ ...studio.store.getState() }).metGuests ?? {});
   };
   await visit();
   expect(isKnownAfter(24)).toBe(true);
