@@ -57,6 +57,6 @@ const Request = ({ guest }: { guest: WaitingGuest }) => {
 /** Asks about the people who want to join, one at a time. */
 export const JoinRequest = () => {
   const guest = useStore(useGuests().waitingRoom, (room) => room.guest);
-  // With a `key`, the second press of a double click does not answer for the next guest.
-  return guest && <Request key={guest.id} guest={guest} />;
+  // With a `key`, the second press of a double click does not answer for the next guest, or for another name.
+  return guest && <Request key={`${guest.id} ${guest.name}`} guest={guest} />;
 };

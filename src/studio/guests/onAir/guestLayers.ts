@@ -15,7 +15,7 @@ import {
   sharerIdOf,
 } from '../../remote';
 import type { StudioState } from '../../runtime';
-import { beforeFirstTile, changeEveryCanvas, patchRecord } from '../../scenes';
+import { beforeFirstTile, canvasesOf, changeEveryCanvas, type Production, patchRecord } from '../../scenes';
 
 /** The guest, or the one who shares this screen. */
 const personOf = (relay: RelayRecord, { relays }: Pick<StudioState, 'relays'>): RelayRecord | undefined =>
@@ -113,23 +113,22 @@ export const withGuestNamed = <Each extends Composition>(canvas: Each, relay: Re
   return { ...canvas, remoteSources: canvas.remoteSources.map((one) => (one === layer ? { ...one, name } : one)) };
 };
 
+/** How exactly Studio knows when a guest was last here. Each note is saved. */
+const NOTED_EVERY_MS = 60 * 60_000;
+
 /** Notes the guests of Studio's own show, who may come back until it ends. */
 export const withGuestsMet = (state: StudioState): StudioState => {
+  const now = Date.now();
+  const isNoted = ({ id }: RelayRecord) => now - (state.metGuests[id]?.at ?? 0) < NOTED_EVERY_MS;
   // Neither an invitation, nor an encoder, nor a shared screen has a contribution of its own.
-  const isNew = (relay: RelayRecord) =>
-    Boolean(relay.contributionId) && !(relay.id in state.metGuests) && partOf(relay, state) === 'by group';
-  const news = state.relays
-    .filter(isNew)
-    .map(({ id, productionId = '' }) => [id, { at: Date.now(), productionId }] as const);
+  const isNews = (relay: RelayRecord) =>
+    Boolean(relay.contributionId) && !isNoted(relay) && partOf(relay, state) === 'by group';
+  const news = state.relays.filter(isNews).map(({ id, productionId = '' }) => [id, { at: now, productionId }] as const);
   return news.length > 0 ? { ...state, metGuests: { ...state.metGuests, ...Object.fromEntries(news) } } : state;
 };
 
-type Production = Composition & Pick<StudioState, 'scenes' | 'activeScene'>;
-/** The canvas of the open scene is in the production itself. The record of that scene is older. */
-const layersIn = ({ scenes, activeScene, remoteSources }: Production): RemoteSource[] => [
-  ...remoteSources,
-  ...scenes.filter(({ id }) => id !== activeScene).flatMap(({ composition }) => composition.remoteSources),
-];
+const layersIn = (production: Production): RemoteSource[] =>
+  canvasesOf(production).flatMap(({ remoteSources }) => remoteSources);
 /** The layers of all guests, also in the production that is set aside. */
 export const everyGuestLayer = (state: StudioState): RemoteSource[] => [
   ...layersIn(state),
@@ -177,21 +176,6 @@ export const withNewcomer = <Each extends Composition>(canvas: Each, relayId: st
   const shown = withGuestShown(canvas, relayId);
   const layer = shown.remoteSources.find((one) => one.relayId === relayId && isShown(one));
   return layer ? { ...shown, layerOrder: orderWithGuests(shown, [layer.id]) } : shown;
-};
-
-/** Changes one scene, whose canvas is in the state itself while it is open. */
-export const inScene = (
-  state: StudioState,
-  sceneId: string,
-  change: <Each extends Composition>(canvas: Each) => Each,
-): StudioState => {
-  if (sceneId === state.activeScene) return change(state);
-  return {
-    ...state,
-    scenes: state.scenes.map((scene) =>
-      scene.id === sceneId ? { ...scene, composition: change(scene.composition) } : scene,
-    ),
-  };
 };
 
 /**
