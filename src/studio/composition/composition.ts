@@ -110,3 +110,7 @@ export const hasNoPictures = (composition: Composition): boolean =>
     composition.mediaSources.filter(({ kind }) => kind === 'video'),
     composition.imageLayers,
   );
+
+/** Nobody has put anything into this scene: Preview offers to add a source, and TAKE would bring nothing. */
+export const isSceneBlank = (composition: Composition): boolean =>
+  hasNoPictures(composition) && areEmpty(composition.mediaSources, composition.webSources, composition.textSources);
