@@ -156,6 +156,15 @@ test.each<[string, (studio: Studio) => unknown, boolean]>([
   expect(studio.told()).toEqual(comesBack ? ['muted Mic'] : []);
 });
 
+test('the alarm that nothing is heard stays closed while guests come and go', async () => {
+  const studio = openStudio();
+  await studio.loseGuest('isVero', true);
+  studio.close();
+  studio.update('guest:ada', { label: 'Ada L.' });
+  await studio.talk(2);
+  expect(studio.told()).toEqual([]);
+});
+
 test.each([
   ['a broadcast', 'isVero', true, ['stopped Master']],
   ['a broadcast without a network', 'isVero', false, []],

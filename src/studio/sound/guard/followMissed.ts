@@ -91,8 +91,10 @@ export const followMissed = ({ store, onAir, hearing, groups, mix, inputs, notic
   };
   /** A notice that has been answered goes at once. A closed one comes back when its key has changed. */
   const followKeys = () => {
-    notices.keepClosed(MISSED, standingMatters(hearing.getState(), groups.getState(), stopped));
     look({});
+    // That nothing at all is heard is no key or source of its own, and stands for as long as it is missed.
+    const missed = store.getState().missed.map(({ matter }) => matter);
+    notices.keepClosed(MISSED, [...missed, ...standingMatters(hearing.getState(), groups.getState(), stopped)]);
   };
 
   const stops = [
