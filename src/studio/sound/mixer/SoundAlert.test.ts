@@ -50,6 +50,12 @@ test.each<[what: string, channels: ChannelMap, more: Partial<StudioState>, says:
     'Your microphone is muted. “Vocals” and “Phone” are on.',
   ],
   [
+    'the host has taken their DAW off the broadcast, to talk to the next guest during a song',
+    { Mic: muted, desk, daw: { ...open, type: 'daw-audio', label: 'Voice', isOnAir: false } },
+    { isVero: true },
+    'Your microphone is muted. “USB Desk” is on. “Voice” is off the broadcast.',
+  ],
+  [
     'the computer has only a desk',
     { Mic: { ...muted, error: 'Gone.' }, desk },
     {},

@@ -39,9 +39,9 @@ export const soundAlertOf = (situation: Situation): string | undefined => {
   const { channels, microphones, selectedMicrophoneId, outputMonitoring } = state;
   const hasAudience = listenersOf(state) === 'audience';
   const onlyGuests = hasAudience && areOnlyGuestsHeard(hearing.channels, state.relays) ? ONLY_GUESTS : undefined;
-  const { on, muted } = besidesMic(hearing.channels);
+  const { on, off } = besidesMic(hearing.channels);
   /** What there is besides the Mic, which nobody hears. */
-  const others = on ? `${on} ${muted}`.trim() : (onlyGuests ?? (muted || 'Nobody hears you.'));
+  const others = on ? `${on} ${off}`.trim() : (onlyGuests ?? (off || 'Nobody hears you.'));
   const mic = channels[MICROPHONE_CHANNEL];
   // First, because people speak freely now. A desk may carry their voices while the Mic has no device.
   const guests = channels[MASTER_CHANNEL]?.muted ? guestsInEarshot(situation) : [];
