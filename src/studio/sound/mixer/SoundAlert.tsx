@@ -4,7 +4,7 @@ import { derive, useStore } from '../../../store';
 import { isListed } from '../../capture';
 import { guestNameOf } from '../../remote';
 import { type StudioState, useStudioStore } from '../../runtime';
-import { isMicLikeChannel, MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../channels';
+import { MASTER_CHANNEL, MICROPHONE_CHANNEL, mayCarryVoices } from '../channels';
 import { useSound } from '../createSound';
 import type { HeardChannels } from '../graph/routes';
 import { isTold } from '../guard/missed';
@@ -23,10 +23,13 @@ const ONLY_GUESTS = 'Only your guests are heard.';
 
 type Situation = { state: StudioState; hearing: Hearing; heard: HeardChannels };
 
-/** The guests who hear a microphone. "Mute Vero" does not change that. The operator's own phone does not count. */
+/**
+ * The guests who hear the room, also through a DAW. "Mute Vero" does not change that. The operator's own phone does not
+ * count.
+ */
 const guestsInEarshot = ({ state: { channels, relays }, heard }: Situation): string[] => {
   const buses = Object.entries(channels).flatMap(([name, channel]) =>
-    isMicLikeChannel(name, channel) && !isSilent(channels, name) && channel.gain > 0 ? (heard[name]?.sends ?? []) : [],
+    mayCarryVoices(name, channel) && !isSilent(channels, name) && channel.gain > 0 ? (heard[name]?.sends ?? []) : [],
   );
   return relays
     .filter((relay) => !relay.ownerDevice && buses.includes(guestBusId(busKeyOf(relay))))
