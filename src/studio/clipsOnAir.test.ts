@@ -417,6 +417,44 @@ test.each(MODES)(
   },
 );
 
+test.each(MODES)('%s: an opener that returns with its scene is not heard behind a replay', async (mode) => {
+  const studio = openStudio(mode, [film({ onEnd: 'hide' })]);
+  await studio.take();
+  await studio.goVero();
+  studio.end('film');
+  studio.add('replay');
+  await studio.take();
+  studio.end('replay');
+  await studio.leaveAndReturn();
+  expect([studio.onVero(), studio.playing()]).toEqual([['film'], ['film']]);
+});
+
+test('a replay that viewers have not seen yet is still there when its scene returns', async () => {
+  const studio = openStudio('studio', [film({ onEnd: 'hide' })]);
+  await studio.take();
+  await studio.goVero();
+  studio.end('film');
+  studio.add('replay');
+  await studio.leaveAndReturn();
+  expect(studio.onVero()).toEqual(['film', 'replay']);
+});
+
+test.each(MODES)('%s: an old replay is seen although the film in front holds its last frame', async (mode) => {
+  const studio = openStudio(mode, [{ ...clip('old'), visible: false }, film()]);
+  await studio.take();
+  await studio.goVero();
+  studio.end('film');
+  studio.send('old', { type: 'play' });
+  await studio.take();
+  expect([studio.onVero(), studio.playing()]).toEqual([['old'], ['old']]);
+  await studio.leaveAndReturn();
+  expect([studio.onVero(), studio.playing()]).toEqual([['film'], ['film']]);
+  // A film in front that still plays stays there.
+  studio.send('old', { type: 'play' });
+  await studio.take();
+  expect(studio.onVero()).toEqual(['old', 'film']);
+});
+
 test.each(MODES)('%s: films that were off and were tried with Play wait for Play in the show, too', async (mode) => {
   const talk = ['one', 'two', 'three'];
   const studio = openStudio(
@@ -467,19 +505,40 @@ test.each(MODES)('%s: Play shows a film that is off, on two screens only on Prev
   expect(studio.started()).toEqual(['film from 12']);
 });
 
+test.each(MODES)('%s: an opener comes back with its scene although a press of its eye was undone', async (mode) => {
+  const studio = openStudio(mode, [film({ onEnd: 'hide' })]);
+  await studio.take();
+  await studio.goVero();
+  studio.end('film');
+  studio.pressEye('film');
+  await studio.settle();
+  studio.actions.undoCanvas();
+  expect(studio.onVero()).toEqual([]);
+  await studio.leaveAndReturn();
+  expect(studio.onVero()).toEqual(['film']);
+});
+
 test('a film that is heard while it is hidden stays hidden when Play is pressed', async () => {
   const studio = openStudio('single', [{ ...film({ muteWhenHidden: false }), visible: false }]);
   studio.send('film', { type: 'play' });
   expect([studio.onVero(), studio.playing()]).toEqual([[], ['film']]);
 });
 
-test('GO VERO plays no film again that was shown to the hall alone and has been deleted', async () => {
-  const studio = openStudio('studio', [film({ onEnd: 'hide' }), clip('operation', { onEnd: 'hide' })]);
+test('GO VERO plays no film again that was shown to the hall alone and has been deleted or switched off', async () => {
+  const hall = ['film', 'operation', 'interview'];
+  const studio = openStudio(
+    'studio',
+    hall.map((id) => clip(id, { onEnd: 'hide' })),
+  );
   await studio.take();
-  for (const id of ['film', 'operation']) studio.end(id);
+  for (const id of hall) studio.end(id);
   const named = () => filmsBackWithShow(studio.store.getState(), studio.onAir.getState()).map(({ name }) => name);
-  expect(named()).toEqual(['film', 'operation']);
+  expect(named()).toEqual(hall);
   studio.actions.removeMediaSource('operation');
+  // The first press shows it on Preview.
+  studio.pressEye('interview');
+  expect(named()).toEqual(['film', 'interview']);
+  studio.pressEye('interview');
   expect(named()).toEqual(['film']);
   await studio.goVero();
   expect(studio.onVero()).toEqual(['film']);

@@ -66,7 +66,6 @@ type RunningField =
   | 'metadata'
   | 'playing'
   | 'positionSec'
-  | 'isOver'
   | 'playsOnce';
 type FieldOf<Each> = Each extends unknown ? Exclude<keyof Each, 'id'> : never;
 
@@ -85,6 +84,7 @@ const EDITED: Record<Exclude<FieldOf<Composition[LiveList][number]>, RunningFiel
   filters: true,
   settings: true,
   stageHidden: true,
+  isOver: true,
   fillFrame: true,
   fillFrameRestoreBox: true,
   mediaOwnerId: true,

@@ -35,7 +35,9 @@ export const hasPictureSignal = (
   cameraSources.some((camera) => isShown(camera) && isCapturing(camera.id)) ||
   screenShares.some((share) => isShown(share) && !share.unresolved) ||
   [...imageLayers, ...remoteSources, ...webSources].some(isShown) ||
-  mediaSources.some((clip) => clip.kind === 'video' && !clip.missing && !clip.stageHidden && isShown(clip));
+  mediaSources.some(
+    (clip) => clip.kind === 'video' && !clip.missing && !clip.stageHidden && (isShown(clip) || clip.isOver),
+  );
 
 const recordingCheck = ({ isRecordingLocal, recordLocally, recordingProblem }: Given): ReadyCheck => {
   const label = 'Recording';

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
+import type { MediaSource } from '../../composition';
 import type { DestinationRecord } from '../../destinations';
 import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { activeDestinations } from './DestinationsMonitor';
 import { encoderFacts, healthFigures, historyBars } from './healthFigures';
-import { readyChecks, type Signals, streamSummary } from './readyChecks';
+import { hasPictureSignal, readyChecks, type Signals, streamSummary } from './readyChecks';
 import { recoveryView } from './recoveryView';
 
 const rtmpDestination = (fields: Partial<DestinationRecord> = {}): DestinationRecord => ({
@@ -72,6 +73,14 @@ test.each<[string, Partial<StudioState & Signals>, string, string, string]>([
 ])('with %s the ready check says so', (_name, fields, label, state, detail) => {
   const checks = readyChecks({ ...stateWith(READY), hasPicture: false, hasMicrophone: false, ...fields });
   expect(checks.find((check) => check.label === label)).toEqual({ label, state, detail });
+});
+
+test('an opener that has hidden itself after a test counts as a picture: GO VERO plays it again', () => {
+  const opener = { id: 'opener', kind: 'video', visible: false, isOver: true } as MediaSource;
+  const signals = [opener, { ...opener, isOver: false }].map((film) =>
+    hasPictureSignal(stateWith({ mediaSources: [film] }), () => false),
+  );
+  expect(signals).toEqual([true, false]);
 });
 
 test('before a scheduled webinar, the summary has the title that viewers will read', () => {

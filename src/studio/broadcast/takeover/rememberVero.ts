@@ -31,10 +31,11 @@ export const rememberVero = ({ store, machine, host, userId, onAir, isWanted, ..
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   const tell = () => {
-    clearTimeout(timer);
-    timer = undefined;
+    // Already told. The moment may have changed since, so its timer has to go on.
     if (!isDue) return;
     isDue = false;
+    clearTimeout(timer);
+    timer = undefined;
     const state = store.getState();
     const isRunning = isWanted();
     const broadcast = broadcastOf(state, isRunning);

@@ -143,7 +143,13 @@ test('the host knows what is on air or recorded, and forgets it when the operato
   ]);
   for (let place = 2; place < 62; place += 1) patch(reading, { place });
   await vi.advanceTimersByTimeAsync(1000);
-  expect(told).toMatchObject([{ show: { moment: { reading: { place: 61 } } } }]);
+  expect(told.splice(0)).toMatchObject([{ show: { moment: { reading: { place: 61 } } } }]);
+  // The show begins between two changes of the state: its clips start after the host was told of the first.
+  patch(store, { destinations: [] });
+  queueMicrotask(() => patch(reading, { place: 62 }));
+  patch(store, { receivedDestinationIds: ['web'] });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(told.at(-1)).toMatchObject({ show: { moment: { reading: { place: 62 } } } });
   // Nothing changes for an hour, then the battery is empty. The next start has to say when that was.
   await vi.advanceTimersByTimeAsync(3_600_000);
   expect(cutOff()?.title).toBe('Harbour Nights');

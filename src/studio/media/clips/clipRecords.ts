@@ -14,10 +14,18 @@ import {
   remapLayerBox,
   type SourceBox,
 } from '../../composition';
+import { filtersNeedTransparency } from '../../filters';
 import { isBroadcasting, isContributing, isHoldingWebinar, type StudioState } from '../../runtime';
-import { changeEveryCanvas, changeLayer, nextNumberedName, patchRecord, withLayerInFront } from '../../scenes';
+import {
+  changeEveryCanvas,
+  changeLayer,
+  findLayer,
+  nextNumberedName,
+  patchRecord,
+  withLayerInFront,
+} from '../../scenes';
 import { isLooping, playableOf } from '../transport/playback';
-import { isActive, mediaVisibilityMode } from './clipUses';
+import { hiddenAtEnd, isActive, mediaVisibilityMode } from './clipUses';
 
 export const MEDIA_NAME_MAX_CHARS = 80;
 
@@ -152,21 +160,54 @@ export const withFilmsBack =
   <Canvas extends Composition>(canvas: Canvas): Canvas =>
     withFilms(canvas, ({ id, isOver }) => isOver === true && !staysHidden(id), { visible: true, isOver: false });
 
-const covers = (front: Box, behind: Box): boolean =>
+const covers = (front: MediaSource, behind: Box): boolean =>
+  !front.rotation &&
+  !filtersNeedTransparency(front.filters) &&
   front.x <= behind.x &&
   front.y <= behind.y &&
   front.x + front.w >= behind.x + behind.w &&
   front.y + front.h >= behind.y + behind.h;
 
-/** Switches off each replay behind another one that covers it: only its sound would be noticed. */
-export const withoutCoveredReplays = <Canvas extends Composition>(canvas: Canvas): Canvas => {
+/** The films in front of this one that hide it. Only its sound is noticed. */
+const filmsCovering = (canvas: Composition, film: MediaSource): MediaSource[] => {
+  if (film.kind !== 'video' || mediaVisibilityMode(film) !== 'on') return [];
   const order = orderedLayerIds(canvas);
-  const replays = canvas.mediaSources
-    .filter((film) => isReplay(film) && mediaVisibilityMode(film) === 'on')
-    .toSorted((one, other) => order.indexOf(one.id) - order.indexOf(other.id));
-  const covered = replays.filter((film, index) => replays.slice(index + 1).some((front) => covers(front, film)));
-  return withFilms(canvas, (film) => covered.includes(film), { visible: false });
+  return canvas.mediaSources.filter(
+    (front) =>
+      front.kind === 'video' &&
+      mediaVisibilityMode(front) === 'on' &&
+      order.indexOf(front.id) > order.indexOf(film.id) &&
+      covers(front, film),
+  );
 };
+
+const beginsWithScene = (film: MediaSource): boolean => {
+  const { settings } = playableOf(film);
+  return !film.playsOnce && !isLooping(settings) && settings.autoPlay !== 'off';
+};
+
+/**
+ * All films that are on begin when their scene returns, also those that nobody sees behind another one. A replay makes
+ * way for the films of the scene and for a later replay, unless it has yet to be seen.
+ */
+export const withoutReplaysInTheWay =
+  (wasOnVero: (id: string) => boolean) =>
+  <Canvas extends Composition>(canvas: Canvas): Canvas => {
+    const covering = canvas.mediaSources.filter(beginsWithScene).flatMap((film) => filmsCovering(canvas, film));
+    const isInTheWay = (film: MediaSource) => covering.includes(film) || filmsCovering(canvas, film).length > 0;
+    return withFilms(canvas, (film) => isReplay(film) && wasOnVero(film.id) && isInTheWay(film), { visible: false });
+  };
+
+/** Play has started a film: those that cover it with their last frame hide themselves. */
+export const withWayFor =
+  (id: string, isOver: (film: MediaSource) => boolean) =>
+  <Canvas extends Composition>(canvas: Canvas): Canvas => {
+    const film = findLayer(canvas, 'mediaSources', id);
+    if (!film || isLooping(playableOf(film).settings)) return canvas;
+    return filmsCovering(canvas, film)
+      .filter(isOver)
+      .reduce((changed, front) => changeLayer(changed, 'mediaSources', front.id, hiddenAtEnd), canvas);
+  };
 
 /** A replay that is on when a show begins is a film of its scene. */
 export const withFilmsOfScene = <Canvas extends Composition>(canvas: Canvas): Canvas =>

@@ -9,8 +9,9 @@ import {
   sceneIdsOf,
   withFilmsBack,
   withFilmsOfScene,
-  withoutCoveredReplays,
+  withoutReplaysInTheWay,
   withSceneChanged,
+  withWayFor,
 } from './clipRecords';
 import { hiddenAtEnd, isActive, shownByPlay } from './clipUses';
 
@@ -20,10 +21,13 @@ type Given = {
   changeHistory: Canvas['changeHistory'];
 };
 
-/** The films on Vero that have hidden themselves and that the next show plays again, if their scene still has them. */
+/**
+ * The films on Vero that have hidden themselves and that the next show plays again. One that has been deleted or
+ * switched off on Preview stays away.
+ */
 export const filmsBackWithShow = (state: StudioState, { composition, sceneId }: OnAir): MediaSource[] => {
-  const present = clipsInScene(state, sceneId);
-  return composition.mediaSources.filter((film) => film.isOver && present.some(({ id }) => id === film.id));
+  const wanted = clipsInScene(state, sceneId).filter((film) => film.isOver || isActive(film));
+  return composition.mediaSources.filter((film) => film.isOver && wanted.some(({ id }) => id === film.id));
 };
 
 /** Shows and hides clips by themselves, which is no step of undo: films at their end, and clips that Play starts. */
@@ -59,6 +63,11 @@ export const createEyes = ({ store, program, changeHistory }: Given) => {
     /** Shows a clip that is off when its Play key is pressed. */
     open: (source: MediaSource) =>
       changeScene(sceneOfKeys(source.id), changeClip(source.id, shownByPlay), opensOnVero(source)),
+    /** Shows a film that has been started behind others that are over. */
+    clearWay: ({ id }: MediaSource, isOver: (film: MediaSource) => boolean) => {
+      for (const sceneId of new Set([onAir.getState().sceneId, sceneOfKeys(id)]))
+        changeScene(sceneId, withWayFor(id, isOver));
+    },
     /**
      * Hides a film that has ended on Vero, but not its copies in other scenes. One that only Preview shows is hidden if
      * it is played by hand: the others begin when they come on Vero.
@@ -82,8 +91,9 @@ export const createEyes = ({ store, program, changeHistory }: Given) => {
         if (isBack) changeScene(sceneId, withFilmsBack(stays));
       }
     },
-    /** Viewers saw a replay when the next one was added in front of it. Only the next one comes back with the scene. */
-    leaveScene: (sceneId: string) => changeScene(sceneId, withoutCoveredReplays),
+    /** Switches off replays that would play together with another film when the scene returns. */
+    leaveScene: (sceneId: string, wasOnVero: (id: string) => boolean) =>
+      changeScene(sceneId, withoutReplaysInTheWay(wasOnVero)),
     /** Every film that is on belongs to its scene from now on, and those that have hidden themselves are back. */
     beginShow: () => {
       program.change(withFilmsOfScene);

@@ -14,6 +14,7 @@ import type { Sound } from '../../sound';
 import { mediaErrorMessage } from '../files/mediaFiles';
 import {
   autoPlayCommands,
+  hasEnded,
   isLooping,
   type MediaCommand,
   mediaPlaybackRange,
@@ -161,6 +162,10 @@ export const createRunningClips = ({
     return comesOnVero;
   };
 
+  /** Viewers must not hear a film while another one covers it with its last frame. */
+  const clearWay = (source: MediaSource) =>
+    eyes.clearWay(source, (film) => hasEnded(transportOf(film), playableOf(film)));
+
   /** `isChosen`: the keys belong to this clip. If it is off, it is visible when it starts. */
   const send = (id: string, command: MediaCommand, isChosen = true) => {
     const use = last.uses.get(id);
@@ -175,6 +180,7 @@ export const createRunningClips = ({
     }
     const comesOnVero = isStart && isChosen && isOff(use) && openEye(use, command);
     carryOut(source, command, comesOnVero ? program.untilShown() : undefined);
+    if (isStart && isChosen) clearWay(source);
     prepare();
   };
 
@@ -278,7 +284,8 @@ export const createRunningClips = ({
     // Undo changes only the canvas, so the settings are copied to the other scenes here.
     store.update(withSettingsEverywhere);
     eyes.bringFilmsBack();
-    if (isAnotherScene(onAir.getState().sceneId, last.sceneId)) eyes.leaveScene(last.sceneId);
+    if (isAnotherScene(onAir.getState().sceneId, last.sceneId))
+      eyes.leaveScene(last.sceneId, (id) => last.uses.get(id)?.isOnAir === true);
     for (const source of store.getState().mediaSources) lastKnown.set(source.id, source);
     const before = last;
     last = look();
@@ -288,7 +295,9 @@ export const createRunningClips = ({
     keepPlaying(held.map(({ source }) => source.id));
     openPlayers();
     // Start these clips from their cues before `prepare` replaces the cues.
-    for (const order of orders) if (order.what === 'on air') obey(order, program.untilShown());
+    const come = orders.filter(({ what }) => what === 'on air');
+    for (const order of come) obey(order, program.untilShown());
+    for (const { source, commands } of come) if (source.playsOnce && commands.length > 0) clearWay(source);
     prepare();
     forgetGone();
   };

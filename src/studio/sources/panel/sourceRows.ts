@@ -323,8 +323,8 @@ const guestRow = (
     ...(isEncoder
       ? { icon: Cable, ...describeEncoder(encoder) }
       : { icon: UserRound, ...describeGuest(relay), relayId }),
-    // A guest may come back under another name.
-    ...(relay && !isEncoder && isOnly && { name: guestNameOf(relay) || guest.name }),
+    // A guest may come back under another name. A screen keeps the one that the operator has given it.
+    ...(relay && !isEncoder && isOnly && !isScreenRelayId(relayId) && { name: guestNameOf(relay) || guest.name }),
     toggle: () => void guests.toggleRemoteSource(id),
     rename: (name) => {
       canvas.updateRemoteSourceBox(id, { name });

@@ -33,14 +33,14 @@ export const backgroundsOf = (state: StudioState, { people }: Present): readonly
   return backdropsOf(state).filter((id) => order.indexOf(id) < frontmost);
 };
 
-const playsOnce = ({ settings }: MediaSource): boolean => !settings || !isLooping(settings);
+const comesToAnEnd = ({ settings }: MediaSource): boolean => !settings || !isLooping(settings);
 
 /**
  * What people and screens come in front of. A scene is there for the picture that it opens with, and for a film that
  * plays once, unless people have stood in front of it.
  */
 const wallsOf = (state: StudioState, isOpened: boolean): string[] => {
-  const films = idsOf(state.mediaSources.filter(playsOnce));
+  const films = idsOf(state.mediaSources.filter(comesToAnEnd));
   const isWall = (id: string) => state.stagePlan?.backgrounds.includes(id) || !(isOpened || films.includes(id));
   return backdropsOf(state).filter(isWall);
 };
