@@ -2,7 +2,7 @@ import './alerts/alerts.css';
 import { useSyncExternalStore } from 'react';
 import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { Button } from '../../ui';
-import { isCompositionEmpty } from '../composition';
+import { isSceneBlank } from '../composition';
 import { hasSelectedTarget, hasVeroDestinationChanges, waitingVeroChanges } from '../destinations';
 import { isBroadcasting, useStudio } from '../runtime';
 import { useIsVeroEmpty } from './alerts/EmptyVero';
@@ -11,11 +11,11 @@ import { goVeroButtonModel } from './goVeroMachine';
 import { useReturningFilms } from './useReturningFilms';
 
 const EmptyVeroNote = () => {
-  const isPreviewEmpty = useStudio(isCompositionEmpty);
+  const isPreviewBlank = useStudio(isSceneBlank);
   if (!useIsVeroEmpty()) return null;
   return (
     <p className="note" data-tally="alert" role="status">
-      {isPreviewEmpty
+      {isPreviewBlank
         ? 'Vero is empty. Add a source, then press TAKE.'
         : 'Vero is empty: viewers see a placeholder until you press TAKE.'}
     </p>

@@ -373,25 +373,34 @@ describe('recovery', () => {
     expect(studio.world.opened).toHaveLength(3);
   });
 
-  test('a refused key costs one fresh session, is named with its reason, and can be corrected on air', async () => {
-    const studio = createTestBroadcast();
+  /** Goes on air with destinations that refuse the show, also after the fresh session. */
+  const goOnAirInVain = async (studio: ReturnType<typeof createTestBroadcast>) => {
     studio.world.prompt.add('delete');
     const refuse = () =>
       studio.hear((socket) => {
         for (const destinationId of ['hall', 'web'])
           socket.onStreamIssue({ type: 'destination_failed', destinationId, message: `No ${STREAM_KEY}.` });
       });
-    const waitInVain = async () => {
-      await refuse();
-      await studio.pass(14_000);
-      await studio.confirm();
-      await refuse();
-      await studio.pass(120_000);
-    };
     await studio.goOnAir();
-    await waitInVain();
+    await refuse();
+    await studio.pass(14_000);
+    await studio.confirm();
+    await refuse();
+    await studio.pass(120_000);
+  };
+
+  test('the pencil is named only for servers: connected accounts have none', async () => {
+    const studio = createTestBroadcast();
+    patch(studio.store, { destinations: studio.state().destinations.map((one) => ({ ...one, type: 'platform' })) });
+    await goOnAirInVain(studio);
+    expect(studio.state().recoveryBanner?.message).toMatch(/“web”: No \*\*\*\.\nYour broadcast resumes by itself/);
+  });
+
+  test('a refused key costs one fresh session, is named with its reason, and can be corrected on air', async () => {
+    const studio = createTestBroadcast();
+    await goOnAirInVain(studio);
     expect(studio.world.opened).toEqual(['stream-1', 'stream-2']);
-    expect(studio.state().recoveryBanner?.message).toContain('“hall”: No ***.');
+    expect(studio.state().recoveryBanner?.message).toMatch(/“hall”: No \*\*\*\..*with the pencil/s);
     const { destinations } = studio.state();
     patch(studio.store, { destinations: destinations.map((one) => ({ ...one, streamKey: 'right' })) });
     studio.world.told.length = 0;

@@ -2,7 +2,7 @@ import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { serverUrlMedia } from '../../config/serverEnvironment';
 import type { StudioRuntime } from '../../config/studioRuntime';
 import type { Chat } from '../chat';
-import { hasNoCanvasSources } from '../composition';
+import { isCompositionEmpty } from '../composition';
 import type { Destinations } from '../destinations';
 import type { Program } from '../program';
 import { createArea, patch, type StudioState } from '../runtime';
@@ -76,8 +76,7 @@ export const createBroadcast = ({
       clearLogs();
       chat.begin();
       const { composition } = program.onAir.getState();
-      const isEmpty = hasNoCanvasSources(composition) && composition.layerOrder.length === 0;
-      if (store.getState().studioScreenMode === 'studio' && isEmpty)
+      if (store.getState().studioScreenMode === 'studio' && isCompositionEmpty(composition))
         addLog(
           '[live] fresh Go Vero seeded an empty Vero output before encoder startup; Preview stays isolated until TAKE.',
         );

@@ -1,6 +1,6 @@
 import { orientationOf } from './frame';
 import { backgroundLayerId } from './layerOrder';
-import type { Composition, SourceBox } from './sources';
+import type { Composition, RemoteSource, SourceBox } from './sources';
 
 export const COMPOSITION_FIELDS = [
   'orientation',
@@ -84,15 +84,33 @@ const areEmpty = (...lists: (readonly unknown[] | undefined)[]): boolean => list
 
 export const isCompositionEmpty = (composition: Lists | null | undefined): boolean =>
   !composition ||
-  (hasNoCanvasSources(composition) &&
-    areEmpty(composition.webSources, composition.textSources, composition.layerOrder));
-
-/** Web pages and texts do not count: the first camera still goes behind them, over the whole frame. */
-export const hasNoCanvasSources = (composition: Lists): boolean =>
   areEmpty(
     composition.cameraSources,
     composition.screenShares,
     composition.remoteSources,
     composition.mediaSources,
     composition.imageLayers,
+    composition.webSources,
+    composition.textSources,
+    composition.layerOrder,
   );
+
+/** Every scene lists all guests. Whoever is hidden and awaits nobody has no place in this one. */
+const hasPlace = ({ visible, awaits }: RemoteSource): boolean => visible !== false || awaits !== undefined;
+
+/**
+ * Whether the first camera gets the whole frame. Music has no picture, and web pages and texts stay in front of the
+ * camera.
+ */
+export const hasNoPictures = (composition: Composition): boolean =>
+  areEmpty(
+    composition.cameraSources,
+    composition.screenShares,
+    composition.remoteSources.filter(hasPlace),
+    composition.mediaSources.filter(({ kind }) => kind === 'video'),
+    composition.imageLayers,
+  );
+
+/** Nobody has put anything into this scene: Preview offers to add a source, and TAKE would bring nothing. */
+export const isSceneBlank = (composition: Composition): boolean =>
+  hasNoPictures(composition) && areEmpty(composition.mediaSources, composition.webSources, composition.textSources);

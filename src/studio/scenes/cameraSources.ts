@@ -5,7 +5,7 @@ import {
   defaultCameraBoxWithCrop,
   fitBoxToPicture,
   fullFrameBox,
-  hasNoCanvasSources,
+  hasNoPictures,
   ownCameraOf,
   type SourceBox,
   type SourceFlags,
@@ -93,10 +93,10 @@ const boxOfCopy = ({ orientation, cameraSources }: StudioState, copied: CopiedCa
   return { ...box, rotation, ...(crop && { crop }) };
 };
 
-/** The first camera of an empty production fills the frame, behind every layer that comes later. */
+/** The first camera of a scene without pictures fills the frame, behind every layer that comes later. */
 const withCamera = (state: StudioState, id: string, { copied, aspect = 16 / 9, ...device }: NewCamera): StudioState => {
   const { system, orientation, cameraSources: present } = state;
-  const isFirst = !copied && hasNoCanvasSources(state);
+  const isFirst = !copied && hasNoPictures(state);
   const box = isFirst
     ? fullFrameBox(orientation, aspect)
     : defaultCameraBoxWithCrop(present.length, orientation, aspect);

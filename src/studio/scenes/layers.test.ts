@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest';
 import { patch } from '../../store';
 import { orderedLayerIds } from '../composition';
+import type { StudioState } from '../runtime';
 import { canvasWith } from './canvas.fixture';
 import { withPreviews } from './canvasPreviews';
 import { toggledFill } from './screenShares';
+
+const box = { name: '', x: 480, y: 40, w: 400, h: 225 };
 
 test('the first camera fills the frame behind everything else; the next ones are in front, with free names', () => {
   const { store, actions } = canvasWith();
@@ -17,6 +20,18 @@ test('the first camera fills the frame behind everything else; the next ones are
   actions.removeCamera(second?.id ?? '');
   actions.addCameraSource({ deviceId: 'four', aspect: 4 / 3 });
   expect(store.getState().cameraSources.map(({ name }) => name)).toEqual(['Camera 1', 'Camera 3', 'Camera 2']);
+});
+
+test.each([
+  ['a guest who is only in another scene', { remoteSources: [{ ...box, id: 'guest', visible: false }] }, 960],
+  ['a guest who will be back', { remoteSources: [{ ...box, id: 'guest', visible: false, awaits: 'guest' }] }, 254],
+  ['a guest in the picture', { remoteSources: [{ ...box, id: 'guest', visible: true }] }, 254],
+  ['music', { mediaSources: [{ ...box, id: 'song', kind: 'audio' }] }, 960],
+  ['a film', { mediaSources: [{ ...box, id: 'film', kind: 'video' }] }, 254],
+] as const)('beside %s, the first camera has the right size', (_what, present, width) => {
+  const { store, actions } = canvasWith(present as unknown as Partial<StudioState>);
+  actions.addCameraSource({ deviceId: 'one' });
+  expect(store.getState().cameraSources[0]?.w).toBe(width);
 });
 
 test('a new share can be seen: behind everything else, or in front of a camera that fills the frame', () => {

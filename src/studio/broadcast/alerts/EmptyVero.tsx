@@ -1,6 +1,6 @@
 import { TriangleAlert } from 'lucide-react';
 import { Button, Notice } from '../../../ui';
-import { isCompositionEmpty } from '../../composition';
+import { isCompositionEmpty, isSceneBlank } from '../../composition';
 import { useProgram } from '../../program';
 import { type StudioState, useOpenMatters, useStore, useStudio } from '../../runtime';
 import { MASTER_CHANNEL } from '../../sound';
@@ -15,7 +15,7 @@ export const useIsVeroEmpty = (): boolean => {
 
 /** In a closed session, with Vero muted, an empty scene is meant, and TAKE would show the people on Preview. */
 export const isTakeMissing = (state: StudioState): boolean =>
-  (state.isVero || state.isRecordingLocal) && !isCompositionEmpty(state) && !state.channels[MASTER_CHANNEL]?.muted;
+  (state.isVero || state.isRecordingLocal) && !isSceneBlank(state) && !state.channels[MASTER_CHANNEL]?.muted;
 
 /** For an operator who sees a picture on Preview and has not noticed that Vero is empty. */
 export const EmptyVeroAlert = () => {

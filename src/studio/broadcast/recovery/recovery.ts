@@ -27,8 +27,9 @@ const DEGRADED = 'Connection quality degraded - monitoring the broadcast.';
 const UNREACHABLE =
   'You are off air: VarNelo cannot be reached. Studio keeps trying for ten minutes and goes back on air by itself.';
 const AWAITING_RECEIVERS = 'Broadcast restarted. Waiting for your destinations.';
-const DESTINATIONS_UNREACHABLE =
-  'None of your destinations can be reached, so nobody sees the show. Check your internet connection. Your broadcast resumes by itself if they answer within ten minutes.';
+const RESUMES = 'Your broadcast resumes by itself if they answer within ten minutes.';
+const DESTINATIONS_UNREACHABLE = `None of your destinations can be reached, so nobody sees the show. Check your internet connection. ${RESUMES}`;
+const CORRECT_IT = 'Correct it with the pencil under Destinations: Studio tries it again at once.';
 const PAGE_LOST = 'Studio restarted while you were on air. Your broadcast resumes in a moment.';
 
 const isReceived = ({ destinations, veroDestinationIds }: StudioState): boolean =>
@@ -45,9 +46,10 @@ const whyUnseen = ({ destinations, veroDestinationIds, receivedDestinationIds }:
 
 const unreachableText = (state: StudioState): string => {
   const reasons = whyUnseen(state);
-  return reasons
-    ? `Nobody receives your show. ${reasons}\nCorrect it with the pencil under Destinations: Studio tries it again at once.`
-    : DESTINATIONS_UNREACHABLE;
+  if (!reasons) return DESTINATIONS_UNREACHABLE;
+  // A destination of a connected account has no pencil.
+  const isCorrectable = state.destinations.some(({ type, veroError }) => type === 'rtmp' && veroError);
+  return `Nobody receives your show. ${reasons}\n${isCorrectable ? CORRECT_IT : RESUMES}`;
 };
 
 type Given = { access: StudioAccess; attempts: Attempts; restart: () => Promise<StartOutcome> };

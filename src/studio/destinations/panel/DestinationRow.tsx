@@ -78,6 +78,14 @@ export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }:
     return veroStatus === 'stopping' ? 'Stopping broadcast' : 'Active broadcast destination';
   };
   const state = status();
+  const pencil = type === 'rtmp' && !lock && (
+    <IconButton
+      icon={Pencil}
+      label={`Edit ${name}`}
+      data-tip="Edit destination"
+      onClick={() => openRtmpForm(destination)}
+    />
+  );
 
   return (
     <Row
@@ -99,14 +107,7 @@ export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }:
       tally={tally}
     >
       <RowKeys>
-        {type === 'rtmp' && !lock && (
-          <IconButton
-            icon={Pencil}
-            label={`Edit ${name}`}
-            data-tip="Edit destination"
-            onClick={() => openRtmpForm(destination)}
-          />
-        )}
+        {tally !== 'alert' && pencil}
         {lockText ? (
           <IconButton icon={Lock} label={lockText} aria-disabled />
         ) : (
@@ -118,6 +119,8 @@ export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }:
           />
         )}
       </RowKeys>
+      {/* The message about a refused destination names the pencil, so it is seen before the pointer is here. */}
+      {tally === 'alert' && pencil}
       <StateChip {...badge} tally={tally} />
     </Row>
   );

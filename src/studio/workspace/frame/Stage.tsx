@@ -1,4 +1,4 @@
-import { hasNoCanvasSources } from '../../composition';
+import { isSceneBlank } from '../../composition';
 import { PreviewCanvas, VeroAudioPlayers } from '../../editor';
 import { ProgramPane } from '../../program';
 import { isHoldingWebinar, useStudio } from '../../runtime';
@@ -9,9 +9,7 @@ import { type Bus, useBusTally, useSceneBeforeBlank } from './StageBar';
 
 export const Stage = ({ bus }: { bus: Bus }) => {
   const isPortrait = useStudio((state) => state.quality.orientation === 'portrait');
-  const hasSources = useStudio(
-    (state) => !hasNoCanvasSources(state) || state.webSources.length + state.textSources.length > 0,
-  );
+  const hasSources = !useStudio(isSceneBlank);
   return (
     <StageContextMenu bus={bus}>
       <StageFrame
