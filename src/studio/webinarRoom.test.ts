@@ -164,6 +164,15 @@ test.each([
   ]);
 });
 
+test('between two groups, the host closes the room and keeps its link', async () => {
+  const { room, comeIn, countOf, world, system } = await openWebinar();
+  await room.actions.copyInvite().catch(() => {});
+  await comeIn('ana');
+  room.actions.requestEnd();
+  await room.actions.answerQuestion('close');
+  expect([system(), countOf('end'), world.webinar?.state]).toEqual(['varbinar', 0, 'closed']);
+});
+
 test('a room stays open after a broadcast, and no second one opens beside it', async () => {
   const { room, guests, store, countOf } = await openWebinar();
   await room.actions.copyInvite().catch(() => {});

@@ -25,7 +25,7 @@ const LAST_ROOM_OVER = { everyoneOnStage: false, micsLocked: false };
  */
 export type RoomQuestion =
   { about: 'end' | 'leave' } | { about: 'cancel' | 'open' | 'instead' | 'clear'; plan: PlannedWebinar };
-/** `close`: the host leaves, and the link works again when the room opens. */
+/** `close`: the room closes, and the link works again when it opens. */
 type RoomAnswer = 'yes' | 'close';
 export type RoomState = {
   isOpening: boolean;
@@ -196,6 +196,7 @@ export const createRoom = (given: Given) => {
   const carryOut = async (question: RoomQuestion, answer: RoomAnswer) => {
     if (question.about === 'cancel') return cancelPlan(question.plan);
     if (question.about === 'leave') return leave(answer);
+    if (answer === 'close') return actions.closeWebinarRoom();
     if (question.about === 'end' || question.about === 'clear') return actions.endRemoteProduction();
   };
   /** The request failed, but the room has closed: only the answer was lost. */
