@@ -192,6 +192,7 @@ export const createStudioRuntime = ({
       notices,
       heldFrame: feeds.heldFrame,
       isSaturated: load.isSaturated,
+      isTakingOver: interrupted !== undefined,
       addLog,
     }),
   );

@@ -24,6 +24,7 @@ type Given = {
   notices: Notices;
   heldFrame: Feeds['heldFrame'];
   isSaturated: () => boolean;
+  isTakingOver?: boolean;
   addLog: (line: string) => void;
   openers?: DisplayOpeners;
 };

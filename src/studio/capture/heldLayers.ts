@@ -1,5 +1,6 @@
 import { type Composition, mediaOwnerIdOf } from '../composition';
 import { isInAnothersShow, type StudioState } from '../runtime';
+import { type Production, waitingScenes } from '../scenes';
 
 /** What the audience sees: the composition on Vero and, during a fade, the outgoing one. */
 export type Shown = { composition: Composition; outgoing: readonly Composition[] };
@@ -11,9 +12,8 @@ export type OnAir = {
 /** Changes what is on Vero without a TAKE. */
 export type ChangeOnAir = (edit: (composition: Composition) => Composition) => void;
 
-/** The other scenes. The record of the active scene is older than the canvas and does not count. */
-export const waitingScenes = ({ scenes, activeScene }: Pick<StudioState, 'scenes' | 'activeScene'>): Composition[] =>
-  scenes.filter(({ id }) => id !== activeScene).map(({ composition }) => composition);
+const waitingCanvases = (production: Production): Composition[] =>
+  waitingScenes(production).map(({ composition }) => composition);
 
 /**
  * The canvases of the production that is set aside. Their screens keep running, since only the operator could choose
@@ -21,7 +21,7 @@ export const waitingScenes = ({ scenes, activeScene }: Pick<StudioState, 'scenes
  */
 const setAsideCompositions = ({ setAside }: StudioState): Composition[] =>
   setAside
-    ? [setAside, ...(setAside.onAir ? [setAside.onAir.composition] : []), ...waitingScenes(setAside)].map(
+    ? [setAside, ...(setAside.onAir ? [setAside.onAir.composition] : []), ...waitingCanvases(setAside)].map(
         (waiting) => ({
           ...waiting,
           cameraSources: [],
@@ -37,13 +37,13 @@ export const heldCompositions = (state: StudioState, { composition, outgoing }: 
   state,
   composition,
   ...outgoing,
-  ...waitingScenes(state),
+  ...waitingCanvases(state),
   ...setAsideCompositions(state),
 ];
 
 /** The scenes that go on air with one press, without a TAKE. Their pictures must be ready. */
 export const scenesWithinReach = (state: StudioState): Composition[] =>
-  state.studioScreenMode === 'single' || state.veroSync || isInAnothersShow(state) ? waitingScenes(state) : [];
+  state.studioScreenMode === 'single' || state.veroSync || isInAnothersShow(state) ? waitingCanvases(state) : [];
 
 /**
  * The ids of the cameras, screens and web pages that must keep running. A page is known by its `mediaOwnerId`, since it

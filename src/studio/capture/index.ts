@@ -18,7 +18,6 @@ export {
   scenesWithinReach,
 } from './heldLayers';
 export { createLayerCaptures, type LayerCaptures } from './layerCaptures';
-export { matchCamerasToDevices } from './restore/matchCameras';
 export { askForDisplay } from './screens/askForDisplay';
 export { createBorderCrop } from './screens/borderCrop';
 export { mapMirroredRegions, mirroredScreensStore, useIsMirroredScreen } from './screens/mirroredScreens';

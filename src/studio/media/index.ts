@@ -9,4 +9,5 @@ export { useIsPlaying } from './controls/MediaTransportBar';
 export { createMedia, type Media, useMedia } from './createMedia';
 export { MediaLibraryDialog } from './dialogs/MediaLibraryDialog';
 export { type MediaDraft, MediaSourceDialog } from './dialogs/MediaSourceDialog';
+export { mediaFileName } from './files/mediaFiles';
 export { formatMediaClock, isLooping, mediaPlaybackRange } from './transport/playback';

@@ -8,7 +8,7 @@ import {
 } from '../composition';
 import { buildProgramLayers } from '../drawing';
 import type { StudioState } from '../runtime';
-import { openedScene } from '../scenes';
+import { openedScene, waitingScenes } from '../scenes';
 import { isGuestLayer, leftOnVero, newToVero } from './newToVero';
 import { clampFadeMs, createProgramTakeModel, type Taken, type TransitionKind } from './takeModel';
 import type { TakeTrace } from './takeTrace';
@@ -25,11 +25,10 @@ const nothingOf = (state: StudioState): Taken => ({ composition: emptyCompositio
 
 /** Turns what was taken from a scene into the format of the canvas. Its layers go where that scene has them there. */
 const turnedLike =
-  ({ orientation, scenes, activeScene, aspectLayouts }: StudioState, sceneId: string) =>
+  (state: StudioState, sceneId: string) =>
   (taken: Composition): Composition => {
-    // The record of the open scene is old.
-    const waiting = scenes.find(({ id }) => id === sceneId && id !== activeScene);
-    return turnComposition(taken, waiting?.aspectLayouts ?? aspectLayouts, orientation).composition;
+    const waiting = waitingScenes(state).find(({ id }) => id === sceneId);
+    return turnComposition(taken, waiting?.aspectLayouts ?? state.aspectLayouts, state.orientation).composition;
   };
 
 /** Nothing to see and nothing to hear: music alone is a scene, too. The chat, which stands in every scene, is not. */

@@ -79,7 +79,7 @@ const computer = async (fields: Partial<StudioState>, folder: { preset?: unknown
     addLog,
     applyWorkspace: applyWorkspacePatch,
     onAir: () => ({ composition: emptyComposition(store.getState()), outgoing: [] }),
-    isFileThere: async () => false,
+    isFileThere: async (filePath) => filePath.startsWith('/here/'),
     notices: { showNoticeModal: () => {} },
   });
   await projects.actions.openProject('Show');
@@ -119,7 +119,7 @@ test('a preset opens on another computer with every text, picture and place, and
       { ...layer('lost'), url: '' },
       { ...layer('web'), url: 'https://pictures.test/a.png' },
     ],
-    cameraSources: [{ ...layer('camera'), deviceId: '', deviceLabel: 'Webcam', enabled: false, waitsForChoice: true }],
+    cameraSources: [{ ...layer('camera'), deviceLabel: 'Webcam', enabled: false, waitsForChoice: true }],
     screenShares: [{ ...layer('screen'), borderCut, unresolved: true, waitsForChoice: true }],
     mediaSources: [{ ...layer('film'), stageHidden: true }],
     drawingStrokes: [{ id: 's' }],
@@ -363,6 +363,22 @@ test('a camera of a copied scene is chosen for one of the two, and nothing chang
   expect(camera).toMatchObject({ ...layer('camera'), id: expect.stringMatching(/^camera-/), waitsForChoice: true });
   expect(second.state().layerOrder).toContain(camera?.id);
   expect(second.state().scenes).toBe(scenes);
+});
+
+test.each([
+  [
+    'that was found here for another scene goes on',
+    '/here/a.mp4',
+    { id: 'film', filePath: '/here/a.mp4', missing: false },
+  ],
+  ['with another file here still waits for its own', '/here/b.mp4', { filePath: '/films/a.mp4', missing: true }],
+])('on another computer, a clip %s', async (_which, filePath, expected) => {
+  const { preset, first } = await saved();
+  const mediaSources = first.state().mediaSources.map((film) => ({ ...film, filePath }));
+  const scenes = [sceneWith('talk', { mediaSources }), sceneWith('demo')];
+  const second = await computer({ scenes, activeScene: 'demo' }, { preset });
+  await second.loadPreset('evening');
+  expect(second.state().mediaSources).toMatchObject([expected]);
 });
 
 test('in a recording, a preset changes neither its format nor its sound, nor the screens, and no guest moves', async () => {

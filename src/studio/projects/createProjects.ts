@@ -1,9 +1,10 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { ProjectListEntry, ProjectManifest, ProjectResult } from '../../../bridge/media/projects';
+import { fieldsOf, textOf } from '../../../bridge/reading';
 import { loadableAddress, localMediaUrl } from '../../config/localMedia';
 import { createStore, patch, type Store, watchFields } from '../../store';
 import { heldCompositions, type Shown } from '../capture';
-import { orderedLayerIds, orderWithGuests, type UnknownRecord } from '../composition';
+import { listOf, orderedLayerIds, orderWithGuests, type UnknownRecord } from '../composition';
 import type { WorkspacePatch } from '../persistence';
 import {
   createArea,
@@ -18,7 +19,7 @@ import { type MissingSource, missingSources } from './missingSources';
 import { presetToWorkspacePatch, refuseTooManyLayers, workspaceToPortablePreset } from './presetCanvas';
 import { assetsOfPreset } from './presetFiles';
 import { inputsToAdd, withMixOf } from './presetMix';
-import { withOwnSources, withRunningPages, withRunningScreens } from './presetSources';
+import { fileChosenHere, withOwnSources, withRunningPages, withRunningScreens } from './presetSources';
 import {
   type Checked,
   checkPreset,
@@ -172,6 +173,14 @@ export const createProjects = ({
     if (isHoldingWebinar(state)) throw new Error(WEBINAR_MESSAGE);
   };
 
+  const withFilesChosenHere = async (workspace: UnknownRecord): Promise<UnknownRecord> => {
+    const mediaSources = listOf(workspace.mediaSources).map(async (saved) => {
+      const clip = fieldsOf(saved);
+      const chosen = fileChosenHere(clip, store.getState(), onAir().composition);
+      return chosen && !(await isFileThere(textOf(clip.filePath))) ? { ...clip, ...chosen } : saved;
+    });
+    return { ...workspace, mediaSources: await Promise.all(mediaSources) };
+  };
   const withMissingFiles = async (loaded: WorkspacePatch): Promise<WorkspacePatch> => {
     const media = (loaded.mediaSources ?? []).map(async (source) => ({
       ...source,
@@ -185,9 +194,7 @@ export const createProjects = ({
       wanted.length > 0
         ? await call((asked) => asked.takeAssets(folder, wanted), 'Could not load the preset.')
         : { files: {} };
-    return withMissingFiles(
-      presetToWorkspacePatch(workspace, { cameras: store.getState().cameras, files, restoredWorkspace }),
-    );
+    return withMissingFiles(presetToWorkspacePatch(workspace, { files, restoredWorkspace }));
   };
 
   /** The missing source that the operator is fixing in its own dialog. The projects dialog opens again afterwards. */
@@ -287,7 +294,8 @@ export const createProjects = ({
           const { preset } = await call((asked) => asked.loadPreset(folder, presetId), 'Could not load the preset.');
           const { name, ...checkedPreset } = checked('preset', checkPreset(preset));
           refuseTooManyLayers(checkedPreset.workspace);
-          const workspace = withOwnSources(checkedPreset.workspace, store.getState(), onAir().composition);
+          const found = await withFilesChosenHere(checkedPreset.workspace);
+          const workspace = withOwnSources(found, store.getState(), onAir().composition);
           const loaded = await readForHere(folder, workspace);
           // A broadcast may have begun meanwhile.
           refuseLive();

@@ -1,7 +1,7 @@
 import type { PlannedAsset } from '../../../bridge/media/projects';
 import { isRecord, textOf } from '../../../bridge/reading';
 import { localPathOf } from '../../config/localMedia';
-import { type DeviceEntry, matchCamerasToDevices } from '../capture';
+import type { DeviceEntry } from '../capture';
 import {
   type CameraSource,
   cloneComposition,
@@ -57,14 +57,15 @@ const cameraAsHint = (
   deviceLabelHint: deviceLabel || cameras.find((device) => device.deviceId === deviceId)?.label || camera.name,
 });
 
-const cameraFromHint = (
-  { deviceIdHint, deviceLabelHint, ...camera }: UnknownRecord,
-  cameras: readonly DeviceEntry[],
-) => {
-  const deviceLabel = textOf(deviceLabelHint);
-  const wanted = { id: '', deviceId: textOf(deviceIdHint), deviceLabel };
-  return { ...camera, deviceLabel, deviceId: matchCamerasToDevices([wanted], cameras)[0]?.device.deviceId ?? '' };
-};
+/**
+ * The id names the camera on the computer of the preset. This one may not know it, but it tells two cameras of one model
+ * apart: a choice for one layer also counts for the others that showed the same camera.
+ */
+const cameraFromHint = ({ deviceIdHint, deviceLabelHint, ...camera }: UnknownRecord) => ({
+  ...camera,
+  deviceLabel: textOf(deviceLabelHint),
+  deviceId: textOf(deviceIdHint),
+});
 
 export const workspaceToPortablePreset = (state: StudioState): { workspace: UnknownRecord; assets: PlannedAsset[] } => {
   const assets: PlannedAsset[] = [];
@@ -105,7 +106,6 @@ const waiting = <Source extends CameraSource | ScreenSource>(source: Source): So
 });
 
 type Reading = {
-  cameras: readonly DeviceEntry[];
   files: FilesHere;
   /** Checks a saved production as at a start. */
   restoredWorkspace: (saved: UnknownRecord) => StudioState;
@@ -114,13 +114,13 @@ type Reading = {
 /** The change that a preset makes to the current scene. */
 export const presetToWorkspacePatch = (
   workspace: UnknownRecord,
-  { cameras, files, restoredWorkspace }: Reading,
+  { files, restoredWorkspace }: Reading,
 ): WorkspacePatch => {
   const layersOf = (list: (typeof LISTS)[number]) => listOf(workspace[list]).filter(isRecord);
   const restored = restoredWorkspace({
     ...workspace,
     cameraSources: layersOf('cameraSources').map((camera) => ({
-      ...cameraFromHint(camera, cameras),
+      ...cameraFromHint(camera),
       filters: filtersFromProject(camera.filters, files),
     })),
     imageLayers: layersOf('imageLayers').map((picture) => pictureFromProject(picture, files)),

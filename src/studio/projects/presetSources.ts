@@ -1,4 +1,4 @@
-import { isRecord } from '../../../bridge/reading';
+import { isRecord, textOf } from '../../../bridge/reading';
 import {
   type Composition,
   listOf,
@@ -9,9 +9,9 @@ import {
   type UnknownRecord,
   type WebSource,
 } from '../composition';
-import { newMediaId } from '../media';
+import { mediaFileName, newMediaId } from '../media';
 import type { StudioState } from '../runtime';
-import { renamed } from '../scenes';
+import { canvasesOf, renamed, waitingScenes } from '../scenes';
 import { MEDIA_CHANNEL } from '../sound';
 
 type Clip = Pick<MediaSource, 'id' | 'filePath' | 'settings'>;
@@ -22,24 +22,32 @@ const playsTheSame = (one: Clip, other: Clip): boolean =>
     JSON.stringify(normalizeMediaPlaybackSettings(other.settings));
 
 /** The canvases that loading a preset must not touch: other scenes, Vero, and the production that is set aside. */
-const otherCanvases = (
-  { scenes, activeScene, setAside }: Pick<StudioState, 'scenes' | 'activeScene' | 'setAside'>,
-  onAir: Composition | undefined,
-): Composition[] => [
-  ...[...scenes.filter(({ id }) => id !== activeScene), ...(setAside?.scenes ?? [])].map(
-    ({ composition }) => composition,
-  ),
-  ...(setAside ? [setAside] : []),
+const otherCanvases = (state: StudioState, onAir: Composition | undefined): Composition[] => [
+  ...waitingScenes(state).map(({ composition }) => composition),
+  ...(state.setAside ? canvasesOf(state.setAside) : []),
   ...(onAir ? [onAir] : []),
 ];
 
 const idsOf = (list: readonly unknown[]): string[] =>
   list.filter(isRecord).flatMap(({ id, mediaOwnerId }) => [id, mediaOwnerId].filter((one) => typeof one === 'string'));
 
-type Loading = Pick<
-  StudioState,
-  'cameraSources' | 'mediaSources' | 'screenShares' | 'scenes' | 'activeScene' | 'setAside'
->;
+const clipsHere = (state: StudioState, onAir: Composition | undefined): MediaSource[] =>
+  [state, ...otherCanvases(state, onAir)].flatMap(({ mediaSources }) => mediaSources ?? []);
+
+/**
+ * The file of a preset's clip may lie elsewhere on this computer. Finds it if the operator has chosen it for the same
+ * clip in another scene.
+ */
+export const fileChosenHere = (clip: UnknownRecord, state: StudioState, onAir?: Composition) => {
+  const filePath = textOf(clip.filePath);
+  const isChosen = (one: MediaSource) =>
+    one.id === clip.id &&
+    !one.missing &&
+    one.filePath !== filePath &&
+    mediaFileName(one.filePath ?? '') === mediaFileName(filePath);
+  const found = clipsHere(state, onAir).find(isChosen);
+  return found && { filePath: found.filePath, metadata: found.metadata };
+};
 
 /**
  * A preset has the ids that its sources had when it was saved. A camera, screen or clip with one id is the same
@@ -47,10 +55,10 @@ type Loading = Pick<
  * new id here. A clip that plays the same file in the same way keeps its id, and so does a screen that runs on the
  * current canvas.
  */
-export const withOwnSources = (workspace: UnknownRecord, state: Loading, onAir?: Composition): UnknownRecord => {
+export const withOwnSources = (workspace: UnknownRecord, state: StudioState, onAir?: Composition): UnknownRecord => {
   const others = otherCanvases(state, onAir);
   const names = new Map<string, string>();
-  const known = [state, ...others].flatMap(({ mediaSources }) => mediaSources ?? []);
+  const known = clipsHere(state, onAir);
   const strangers = listOf(workspace.mediaSources).filter(
     (clip): clip is Clip =>
       isRecord(clip) && known.some((one) => one.id === clip.id && !playsTheSame(one, clip as Clip)),

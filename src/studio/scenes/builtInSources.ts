@@ -1,7 +1,7 @@
 import type { Store } from '../../store';
 import { type Composition, type DrawnOverlayKey, isBuiltInShown, type SourceFlags } from '../composition';
 import type { StudioState } from '../runtime';
-import { changeEveryCanvas } from './everyCanvas';
+import { canvasesOf, changeEveryCanvas } from './everyCanvas';
 
 const withFlags = <Canvas extends Composition>(
   canvas: Canvas,
@@ -28,9 +28,7 @@ export const createBuiltInSources = (store: Store<StudioState>) => ({
 
 /** True if the chat is in the picture of any scene. */
 export const isChatInScenes = (state: StudioState): boolean =>
-  // The open scene is edited in the state itself, and its record is old.
-  isBuiltInShown(state, 'chatBox') ||
-  state.scenes.some(({ id, composition }) => id !== state.activeScene && isBuiltInShown(composition, 'chatBox'));
+  canvasesOf(state).some((canvas) => isBuiltInShown(canvas, 'chatBox'));
 
 export const withChat = <Canvas extends Composition>(canvas: Canvas): Canvas =>
   withFlags(canvas, 'chatBox', { enabled: true, visible: true });

@@ -12,7 +12,7 @@ export {
 } from './canvasPreviews';
 export type { OpenedCamera } from './captures';
 export { type Canvas, type CanvasActions, createCanvas, useCanvas } from './createCanvas';
-export { changeEveryCanvas } from './everyCanvas';
+export { canvasesOf, canvasOfScene, changeEveryCanvas, waitingScenes, withSceneChanged } from './everyCanvas';
 export type { FilteredSource } from './filteredSources';
 export {
   beforeFirstTile,
@@ -29,6 +29,6 @@ export { reopenedCanvas, restoreAspectLayouts, restoreScenes } from './saved/res
 export { serializeCanvas } from './saved/savedSources';
 export { isAnotherScene, openedScene, sceneAfterDeletion, sceneFollowing, withActiveSceneSaved } from './scenes';
 export * from './sourceRules';
-export { defaultQuality, MAIN_SCENE_ID, type OutputQuality, type SetAside, scenesPart } from './state';
+export { defaultQuality, MAIN_SCENE_ID, type OutputQuality, type Production, type SetAside, scenesPart } from './state';
 export { useLayerPreview } from './useLayerPreview';
 export { useSourceTransform, useSourceTransformActive } from './useSourceTransform';

@@ -50,7 +50,7 @@ export type Scene = {
 };
 
 /** A canvas with its scenes. */
-type Production = Composition & {
+export type Production = Composition & {
   /** Of the scene on the canvas. */
   aspectLayouts: AspectLayouts;
   scenes: Scene[];

@@ -1,6 +1,7 @@
 import type { Composition } from '../composition';
 import { isWebinarOpen } from '../guests';
 import { isBroadcasting, type Store, type StudioState, watch, watchFields } from '../runtime';
+import { canvasesOf } from '../scenes';
 import { hostOf, type Tell, type UsageHappening } from './events';
 
 const LISTS = ['cameraSources', 'screenShares', 'imageLayers', 'mediaSources', 'webSources', 'textSources'] as const;
@@ -22,8 +23,7 @@ const sourcesOn = (canvas: Pick<Composition, (typeof LISTS)[number]>) => [
 const tellOfSources = (store: Store<StudioState>, isLoadingPreset: () => boolean, tell: Tell) => {
   const known = new Set<string>();
   const learn = (state: StudioState) => {
-    for (const canvas of [state, ...state.scenes.map(({ composition }) => composition)])
-      for (const { source } of sourcesOn(canvas)) known.add(source.id);
+    for (const canvas of canvasesOf(state)) for (const { source } of sourcesOn(canvas)) known.add(source.id);
   };
   learn(store.getState());
   let { system } = store.getState();

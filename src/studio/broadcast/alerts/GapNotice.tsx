@@ -4,21 +4,21 @@ import { isScreenSourceConnected, useCapture } from '../../capture';
 import { isLayerSeen } from '../../composition';
 import { useProgram } from '../../program';
 import { useStore, useStudio } from '../../runtime';
-import { useCanvas } from '../../scenes';
+import { canvasesOf, useCanvas } from '../../scenes';
 import { useBroadcast } from '../createBroadcast';
 
 /** Without a click, a browser does not resume a screen share. */
 const useLostShare = () => {
   const onVero = useStore(useProgram().onAir, ({ composition }) => composition.screenShares);
-  const onCanvas = useStudio((state) => state.screenShares);
-  const scenes = useStudio((state) => state.scenes);
   const { getScreenShareStream } = useCanvas().actions;
-  // The record on Vero is as old as the last TAKE.
-  const shares = [...onCanvas, ...scenes.flatMap(({ composition }) => composition.screenShares)];
-  return onVero
-    .filter(isLayerSeen)
-    .flatMap(({ id }) => shares.find((share) => share.id === id) ?? [])
-    .find((share) => !isScreenSourceConnected(share, getScreenShareStream(share.id)));
+  return useStudio((state) => {
+    // The record on Vero is as old as the last TAKE.
+    const shares = canvasesOf(state).flatMap(({ screenShares }) => screenShares);
+    return onVero
+      .filter(isLayerSeen)
+      .flatMap(({ id }) => shares.find((share) => share.id === id) ?? [])
+      .find((share) => !isScreenSourceConnected(share, getScreenShareStream(share.id)));
+  });
 };
 
 const GapText = ({ seconds }: { seconds: number }) => {

@@ -3,7 +3,7 @@ import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import type { ClipsOnAir } from '../../media';
 import type { OnAir } from '../../program';
 import type { StudioState } from '../../runtime';
-import { reopenedCanvas, withActiveSceneSaved } from '../../scenes';
+import { openedScene, reopenedCanvas, withActiveSceneSaved } from '../../scenes';
 import { withSoloOver } from '../../sound';
 import { withSystem } from '../../systems';
 import { RESUMES_WITHIN_MS, withDevicesClosed } from './longGap';
@@ -102,11 +102,13 @@ const waiting = (channels: StudioState['channels']): StudioState['channels'] =>
     ]),
   );
 
-/** If the canvas is the program, restore what viewers saw last. The saved canvas may be a moment older. */
+/**
+ * If the canvas is the program, restore what viewers saw last. The saved canvas may be a moment older, and show another
+ * scene.
+ */
 const withCanvasOnAir = (state: StudioState, { composition, sceneId }: ShowOnAir['program']): StudioState => ({
-  ...withActiveSceneSaved(state),
+  ...openedScene(withActiveSceneSaved(state), sceneId),
   ...reopenedCanvas(composition),
-  activeScene: state.scenes.some(({ id }) => id === sceneId) ? sceneId : state.activeScene,
 });
 
 /** The saved production, with what was on air restored in it. */

@@ -61,6 +61,20 @@ test('on one screen, the canvas is what viewers saw last, and its screen shares 
   expect(next.screenShares).toMatchObject([{ id: 'slides', unresolved: true, desktopSourceIdHint: 'screen:1' }]);
 });
 
+test('a scene that was opened just before the page died, and is not saved as the open one, keeps its own places in 9:16', () => {
+  const layoutsOf = (x: number) => ({ landscape: {}, portrait: { screens: { slides: { ...place, x } } } });
+  const composition = cloneComposition(blank);
+  const sceneOf = (id: string, x: number) => ({
+    ...{ id, name: id, composition, createdAt: 0, updatedAt: 0 },
+    aspectLayouts: layoutsOf(x),
+  });
+  const single = { ...blank, studioScreenMode: 'single' as const };
+  const scenes = [sceneOf('talk', 10), sceneOf('slides', 20)];
+  const saved = { ...single, scenes, activeScene: 'talk', aspectLayouts: layoutsOf(10) };
+  const next = withShowOnAir(saved, handedOver(single, { ...onAirWith(share), sceneId: 'slides' }));
+  expect(next).toMatchObject({ activeScene: 'slides', aspectLayouts: layoutsOf(20), screenShares: [{ id: 'slides' }] });
+});
+
 test("a webinar that was on air resumes as a webinar, and the Studio's own canvas stays as it was", () => {
   const saved = { ...blank, screenShares: [{ ...share, id: 'own' }] };
   const next = withShowOnAir(saved, handedOver(withSystem(blank, 'varbinar'), onAirWith(share)));

@@ -1,8 +1,8 @@
 import { CAMERA_RECONNECT_MESSAGE, type CameraSource } from '../../composition';
 import { isAtWork, type Store, type StudioState } from '../../runtime';
-import type { CanvasActions } from '../../scenes';
+import { type CanvasActions, canvasesOf } from '../../scenes';
 import { isNamed, rememberDevice } from '../devices/knownDevices';
-import { heldCompositions, type OnAir, waitingScenes } from '../heldLayers';
+import { heldCompositions, type OnAir } from '../heldLayers';
 import type { LayerCaptures } from '../layerCaptures';
 import { type CameraMatch, cameraOfLayer, isSameCamera, matchCamerasToDevices } from '../restore/matchCameras';
 import type { CameraCapture } from './cameraDevices';
@@ -40,7 +40,7 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
   const all = (): CameraSource[] => {
     const state = store.getState();
     const cameras = new Map<string, CameraSource>();
-    const compositions = [state, ...waitingScenes(state), ...heldCompositions(state, onAir.getState())];
+    const compositions = [...canvasesOf(state), ...heldCompositions(state, onAir.getState())];
     for (const camera of compositions.flatMap(({ cameraSources }) => cameraSources))
       if (!cameras.has(camera.id)) cameras.set(camera.id, camera);
     return [...cameras.values()];
@@ -58,7 +58,7 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
   /** Finds the attached camera of each layer. The cameras of the production that is set aside belong to its layers. */
   const match = (slots: readonly CameraSource[]): CameraMatch[] => {
     const { cameras, setAside } = store.getState();
-    const elsewhere = setAside ? [setAside, ...waitingScenes(setAside)] : [];
+    const elsewhere = setAside ? canvasesOf(setAside) : [];
     const others = [...all(), ...elsewhere.flatMap(({ cameraSources }) => cameraSources)];
     return matchCamerasToDevices(slots, cameras, others);
   };

@@ -263,6 +263,8 @@ describe('a saved camera', () => {
   ])('%s', async (_what, isRemoved, id) => {
     const camera = stage({ failsWith: 'NotReadableError' });
     const { actions, page, layers, logged } = await started([camera], saved(table()));
+    // The scene's record still has the camera after it has been removed from the canvas.
+    actions.createScene();
     const resolved = vi.fn();
     page.addEventListener('varnelo:relink-resolved', resolved);
     actions.beginRelink({ kind: 'camera', slotId: 'slot-table' });

@@ -1,7 +1,7 @@
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import { watch } from '../../../store';
 import { isAtWork, type Notices, type Store, type StudioState } from '../../runtime';
-import type { CanvasActions, CopiedCamera } from '../../scenes';
+import { type CanvasActions, type CopiedCamera, canvasesOf } from '../../scenes';
 import { isDeviceBusyError } from '../devices/busyNotice';
 import type { Devices } from '../devices/createDevices';
 import type { DeviceRecovery } from '../devices/deviceRecovery';
@@ -52,11 +52,10 @@ export const createCameras = (given: Given) => {
   });
 
   /** The layer may be in a scene that is not on the canvas. */
-  const findCamera = (id: string | undefined) => {
-    const { cameraSources, scenes } = store.getState();
-    const waiting = scenes.flatMap(({ composition }) => composition.cameraSources);
-    return [...cameraSources, ...waiting].find((camera) => camera.id === id);
-  };
+  const findCamera = (id: string | undefined) =>
+    canvasesOf(store.getState())
+      .flatMap(({ cameraSources }) => cameraSources)
+      .find((camera) => camera.id === id);
 
   const place = ({ copied, sceneId }: Wish, capture: CameraCapture, target: RelinkTarget | undefined) => {
     const slot = findCamera(target?.slotId);

@@ -36,11 +36,19 @@ type Given = {
   store: Store<StudioState>;
   navigator: Navigator;
   host: VarNeloBridge['devices'];
+  /** The page before this one died during a show. */
+  isTakingOver?: boolean;
   addLog: (line: string) => void;
 };
 
 /** Keeps the lists of cameras, microphones and outputs in the state, and the operator's choice of each. */
-export const createDevices = ({ store, navigator: { mediaDevices, permissions }, host, addLog }: Given) => {
+export const createDevices = ({
+  store,
+  navigator: { mediaDevices, permissions },
+  host,
+  isTakingOver,
+  addLog,
+}: Given) => {
   const ending = new AbortController();
   const { signal } = ending;
   const listeners = new Set<(lists: DeviceLists) => void>();
@@ -76,7 +84,7 @@ export const createDevices = ({ store, navigator: { mediaDevices, permissions },
       camera: followChoice(lists.cameras, loadChosenCamera(), saveChosenCamera),
       speaker: followChoice(lists.speakers, loadChosenSpeaker(), saveChosenSpeaker),
     };
-    patch(store, scannedFields(store.getState(), lists, preferred));
+    patch(store, scannedFields(store.getState(), lists, preferred, isTakingOver));
     const now = store.getState().chosenMicrophone;
     // A choice that is not to be remembered applies until the Studio closes.
     if (now !== chosenMicrophone && loadChosenMicrophone().deviceId) saveChosenMicrophone(now);

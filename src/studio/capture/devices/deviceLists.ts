@@ -1,5 +1,5 @@
 import type { NamedDevice, PluggedDevice } from '../../../../bridge/devices/devices';
-import { type ChosenDevice, isAtWork, type StudioState } from '../../runtime';
+import type { ChosenDevice, StudioState } from '../../runtime';
 import type { DeviceEntry } from '../state';
 import { findChosen, isNamed, rememberDevice } from './knownDevices';
 
@@ -151,14 +151,14 @@ export const wantedMicrophone = (state: Microphones): DeviceEntry | undefined =>
   state.chosenMicrophone.deviceId ? findMicrophone(state, state.chosenMicrophone) : freeMicrophones(state)[0];
 
 /** The changes to the state after a scan. An unchanged list stays the same object, so that nothing is drawn again. */
-export const scannedFields = (state: StudioState, lists: DeviceLists, preferred: Preferred) => {
+export const scannedFields = (state: StudioState, lists: DeviceLists, preferred: Preferred, isTakingOver = false) => {
   const kept = (kind: keyof DeviceLists) =>
     JSON.stringify(state[kind]) === JSON.stringify(lists[kind]) ? state[kind] : lists[kind];
   const { cameras, microphones, speakers } = lists;
   const now = { ...state, microphones };
-  // A chosen microphone stays chosen while it is unplugged, and no other one replaces it. On air this holds from the
-  // first scan on, in a page that has taken over the show.
-  const isChosen = state.devicesReady || isAtWork(state);
+  // A chosen microphone stays chosen while it is unplugged, and no other one replaces it. In a page that has taken over
+  // a show, this holds from the first scan on: its Mic may be open.
+  const isChosen = state.devicesReady || isTakingOver;
   // Choosing none, although there were some, is a choice as well.
   const isMicrophoneChosen =
     isChosen && (state.selectedMicrophoneId || state.microphones.some(({ deviceId }) => deviceId));

@@ -98,16 +98,17 @@ test.each([
 });
 
 test.each([
-  ['a page that takes over a broadcast waits for the microphone that is away', true, 'headset'],
+  ['a page that takes over a webinar waits for the microphone that is away', true, 'headset'],
   ['a Studio that starts takes the first one that no other channel has', false, 'table'],
-])('%s', (_what, isStartingVero, expected) => {
+])('%s', (_what, isTakingOver, expected) => {
   const channels = { Piano: { gain: 75, muted: true, sourceId: 'piano' } };
   const chosenMicrophone = { deviceId: 'headset', label: 'Headset' };
   const chosen = { chosenMicrophone, selectedMicrophoneId: 'headset' };
-  const state = { ...createDefaultStudioState(null), ...chosen, isStartingVero, channels };
+  const state = { ...createDefaultStudioState(null), ...chosen, channels };
   const microphones = ['piano', 'table'].map((deviceId) => ({ deviceId, label: deviceId }));
   const saved = { camera: '', speaker: '' };
-  expect(scannedFields(state, { cameras: [], microphones, speakers: [] }, saved).selectedMicrophoneId).toBe(expected);
+  const lists = { cameras: [], microphones, speakers: [] };
+  expect(scannedFields(state, lists, saved, isTakingOver).selectedMicrophoneId).toBe(expected);
 });
 
 test.each([

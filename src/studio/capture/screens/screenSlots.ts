@@ -1,6 +1,6 @@
 import { type Composition, mediaOwnerIdOf, type ScreenSource } from '../../composition';
 import type { StudioState } from '../../runtime';
-import { changeEveryCanvas } from '../../scenes';
+import { canvasesOf, changeEveryCanvas } from '../../scenes';
 
 /** The fields that a layer takes from its capture. It keeps its own place, crop, name and order. */
 export type ScreenIdentity = Pick<ScreenSource, 'captureKind' | 'desktopSourceId' | 'desktopSourceName' | 'withSound'>;
@@ -11,23 +11,9 @@ export const isScreenSourceConnected = (share: ScreenSource | undefined, stream:
   return isLive || Boolean(share.desktopSourceId?.trim());
 };
 
-const sharesByScene = ({
-  screenShares,
-  scenes,
-  activeScene,
-}: Pick<StudioState, 'screenShares' | 'scenes' | 'activeScene'>): ScreenSource[][] => [
-  screenShares,
-  ...scenes.flatMap(({ id, composition }) => (id === activeScene ? [] : [composition.screenShares])),
-];
-
-/**
- * The shares of each scene, and of the production that is set aside. The active scene comes first, and counts as it is
- * on the canvas.
- */
-export const sharesOfScenes = (state: StudioState): ScreenSource[][] => [
-  ...sharesByScene(state),
-  ...(state.setAside ? sharesByScene(state.setAside) : []),
-];
+/** The shares of each scene, and of the production that is set aside. Those on the canvas come first. */
+export const sharesOfScenes = (state: StudioState): ScreenSource[][] =>
+  [...canvasesOf(state), ...(state.setAside ? canvasesOf(state.setAside) : [])].map(({ screenShares }) => screenShares);
 export const sharesOfProduction = (state: StudioState): ScreenSource[] => sharesOfScenes(state).flat();
 
 /** The share waits for its screen or window, which may be found without the operator. */

@@ -15,7 +15,7 @@ import {
   sharerIdOf,
 } from '../../remote';
 import type { StudioState } from '../../runtime';
-import { beforeFirstTile, changeEveryCanvas, patchRecord } from '../../scenes';
+import { beforeFirstTile, canvasesOf, changeEveryCanvas, type Production, patchRecord } from '../../scenes';
 
 /** The guest, or the one who shares this screen. */
 const personOf = (relay: RelayRecord, { relays }: Pick<StudioState, 'relays'>): RelayRecord | undefined =>
@@ -124,12 +124,8 @@ export const withGuestsMet = (state: StudioState): StudioState => {
   return news.length > 0 ? { ...state, metGuests: { ...state.metGuests, ...Object.fromEntries(news) } } : state;
 };
 
-type Production = Composition & Pick<StudioState, 'scenes' | 'activeScene'>;
-/** The canvas of the open scene is in the production itself. The record of that scene is older. */
-const layersIn = ({ scenes, activeScene, remoteSources }: Production): RemoteSource[] => [
-  ...remoteSources,
-  ...scenes.filter(({ id }) => id !== activeScene).flatMap(({ composition }) => composition.remoteSources),
-];
+const layersIn = (production: Production): RemoteSource[] =>
+  canvasesOf(production).flatMap(({ remoteSources }) => remoteSources);
 /** The layers of all guests, also in the production that is set aside. */
 export const everyGuestLayer = (state: StudioState): RemoteSource[] => [
   ...layersIn(state),
@@ -177,21 +173,6 @@ export const withNewcomer = <Each extends Composition>(canvas: Each, relayId: st
   const shown = withGuestShown(canvas, relayId);
   const layer = shown.remoteSources.find((one) => one.relayId === relayId && isShown(one));
   return layer ? { ...shown, layerOrder: orderWithGuests(shown, [layer.id]) } : shown;
-};
-
-/** Changes one scene, whose canvas is in the state itself while it is open. */
-export const inScene = (
-  state: StudioState,
-  sceneId: string,
-  change: <Each extends Composition>(canvas: Each) => Each,
-): StudioState => {
-  if (sceneId === state.activeScene) return change(state);
-  return {
-    ...state,
-    scenes: state.scenes.map((scene) =>
-      scene.id === sceneId ? { ...scene, composition: change(scene.composition) } : scene,
-    ),
-  };
 };
 
 /**

@@ -45,6 +45,10 @@ const openShow = async () => {
     knocks: () => studio.arrive('ana'),
     'is let in': () => letIn(),
     'is let in without a camera': () => letIn({ videoMuted: true }),
+    'turns her camera on': () => {
+      world.contributions = world.contributions.map((one) => ({ ...one, videoMuted: false }));
+      world.changed('people');
+    },
     'comes in by an auto-approve link': () => studio.arrive('ana', { admissionStatus: 'approved', autoApproved: true }),
     'the eye is pressed': () => actions.toggleRemoteSource(`remote:${ANA}`),
     'is taken out with the key on her card': () => actions.setRelayStage(ANA, 'hidden'),
@@ -53,6 +57,10 @@ const openShow = async () => {
     'is removed, without an answer of the service': () => {
       studio.hold('revokeContribution');
       void actions.revokeRemoteCameraSlot(ANA);
+    },
+    'is removed, which the service refuses': () => {
+      world.failing.set('revokeContribution', 'Not now.');
+      return actions.revokeRemoteCameraSlot(ANA).catch(() => {});
     },
     '"Approve" is pressed': () => {
       studio.hold('setContributionAdmission');
@@ -149,6 +157,10 @@ test.each<[Step[], Record<string, string>]>([
     { one: 'seen', two: 'hidden' },
   ],
   [['is removed, without an answer of the service'], { one: 'hidden', two: 'hidden' }],
+  [
+    ['is removed', 'is let in without a camera', 'is removed, which the service refuses', 'turns her camera on'],
+    { one: 'hidden', two: 'no layer' },
+  ],
   [['END VERO'], { one: 'no layer', two: 'no layer' }],
 ])('%j', async (events, expected) => {
   const { run, places } = await openShow();

@@ -3,14 +3,13 @@ import { type Composition, createAliasSource, designFrameFor, type RemoteSource 
 import type { Program } from '../../program';
 import { isGuestGone, type RelayRecord, RTMP_INPUT_ID, shareRelayId, sharerIdOf } from '../../remote';
 import { isCanvasOnVero, type StudioState } from '../../runtime';
-import { type Canvas, changeEveryCanvas, withLayerInFront, withoutLayer } from '../../scenes';
+import { type Canvas, changeEveryCanvas, withLayerInFront, withoutLayer, withSceneChanged } from '../../scenes';
 import type { GuestList } from '../guestList';
 import { openProductionId } from '../state';
 import {
   comesWithSharer,
   everyGuestLayer,
   hasLeftStage,
-  inScene,
   isInScenes,
   isShown,
   returnedGuests,
@@ -71,7 +70,7 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     const { scenes, activeScene } = store.getState();
     const sceneId = scenes.some(({ id }) => id === wanted) ? wanted : activeScene;
     if (sceneId === activeScene) changeHistory(change);
-    store.update((state) => inScene(state, sceneId, change));
+    store.update((state) => withSceneChanged(state, sceneId, change));
   };
 
   /** On the canvas first: on one screen, viewers see the canvas itself. */
@@ -87,7 +86,8 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
   /** Shows a newcomer in one scene. */
   const enter = (relayId: string, sceneId: string) => {
     const relay = list.find(relayId);
-    if (relay) store.update((state) => inScene(state, sceneId, (canvas) => withLayerFor(canvas, relay, state)));
+    if (relay)
+      store.update((state) => withSceneChanged(state, sceneId, (canvas) => withLayerFor(canvas, relay, state)));
     changeScene(sceneId, (canvas) => withNewcomer(canvas, relayId));
   };
   /** The screens that these guests have shared go with them. */

@@ -30,7 +30,7 @@ type Given = {
   places: Places;
   program: Pick<Program, 'onAir'>;
   groups: Pick<Sound['guestGroups'], 'welcome' | 'followGroup'>;
-  decisions: Pick<GuestDecisions, 'setGuestAdmission'> &
+  decisions: Pick<GuestDecisions, 'setGuestAdmission' | 'revokeRemoteCameraSlot'> &
     Pick<GuestControls, 'setRemoteContributionVideoMuted' | 'setRemoteContributionAudioMuted'>;
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
@@ -311,6 +311,12 @@ export const createStages = (given: Given) => {
     follow();
   };
 
+  /** Somebody who was let in a moment ago must not appear after all, even if the service refuses to remove them. */
+  const remove = (relayId: string): Promise<void> => {
+    entering.delete(relayId);
+    return decisions.revokeRemoteCameraSlot(relayId);
+  };
+
   /** Undoes all that the host has closed for a guest: for a webinar, where it happens in one press. */
   const openAll = async (relayId: string): Promise<void> => {
     const relay = list.find(relayId);
@@ -329,7 +335,7 @@ export const createStages = (given: Given) => {
   follow();
 
   return {
-    actions: { setRelayStage, toggleRemoteSource, setGuestAdmission: letIn, openAll },
+    actions: { setRelayStage, toggleRemoteSource, setGuestAdmission: letIn, revokeRemoteCameraSlot: remove, openAll },
     dispose: () => {
       for (const stop of stops) stop();
     },

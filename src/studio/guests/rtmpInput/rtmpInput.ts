@@ -4,6 +4,7 @@ import { type Store, watch } from '../../../store';
 import type { Composition } from '../../composition';
 import { type EncoderRecord, findRtmpInput, RTMP_INPUT_ID } from '../../remote';
 import { isContributing, type Notices, type StudioState } from '../../runtime';
+import { canvasesOf } from '../../scenes';
 import type { GuestList } from '../guestList';
 import type { Places } from '../onAir/places';
 import { UnknownToService, wordsOf } from '../productionCalls';
@@ -60,8 +61,7 @@ const relayWithKeyOf = async (answer: Asked, otherwise: string): Promise<RtmpInp
 
 const showsInput = ({ remoteSources }: Composition): boolean =>
   remoteSources.some(({ relayId }) => relayId === RTMP_INPUT_ID);
-const isInScenes = (state: StudioState): boolean =>
-  showsInput(state) || state.scenes.some(({ composition }) => showsInput(composition));
+const isInScenes = (state: StudioState): boolean => canvasesOf(state).some(showsInput);
 
 /** Studio's one input for an outside encoder: its server, its key and its status. */
 export const createRtmpInput = ({ store, bridge, token, list, places, notices, addLog, userId }: Given) => {

@@ -17,6 +17,7 @@ import {
 import { filtersNeedTransparency } from '../../filters';
 import { isBroadcasting, isContributing, isHoldingWebinar, type StudioState } from '../../runtime';
 import {
+  canvasOfScene,
   changeEveryCanvas,
   changeLayer,
   findLayer,
@@ -123,27 +124,9 @@ export const changeClipEverywhere = (
   change: (source: MediaSource) => MediaSource,
 ): StudioState => changeEveryCanvas(state, (canvas) => changeLayer(canvas, 'mediaSources', id, change));
 
-/** Changes one scene, which may be on the canvas. Returns the same state if nothing changes. */
-export const withSceneChanged = (
-  state: StudioState,
-  sceneId: string,
-  change: <Canvas extends Composition>(canvas: Canvas) => Canvas,
-): StudioState => {
-  if (state.activeScene === sceneId) return change(state);
-  const scene = state.scenes.find(({ id }) => id === sceneId);
-  const composition = scene && change(scene.composition);
-  if (!composition || composition === scene.composition) return state;
-  return { ...state, scenes: state.scenes.map((other) => (other === scene ? { ...scene, composition } : other)) };
-};
-
-type Canvases = Pick<StudioState, 'mediaSources' | 'scenes' | 'activeScene'>;
-/** The scenes, and the canvas even if every scene has been deleted. */
-export const sceneIdsOf = ({ scenes, activeScene }: Canvases): string[] => [
-  ...new Set([activeScene, ...scenes.map(({ id }) => id)]),
-];
-/** The clips of a scene. The stored record of the open scene does not count: the canvas is newer. */
-export const clipsInScene = ({ mediaSources, scenes, activeScene }: Canvases, sceneId: string): MediaSource[] =>
-  sceneId === activeScene ? mediaSources : (scenes.find(({ id }) => id === sceneId)?.composition.mediaSources ?? []);
+/** The clips of a scene, which may be open. */
+export const clipsInScene = (state: StudioState, sceneId: string): MediaSource[] =>
+  canvasOfScene(state, sceneId)?.mediaSources ?? [];
 
 const withFilms = <Canvas extends Composition>(
   canvas: Canvas,
@@ -223,6 +206,3 @@ export const withSettingsEverywhere = (state: StudioState): StudioState =>
       changeClipEverywhere(all, id, (source) => patchRecord(source, { settings, filePath, metadata, missing, error })),
     state,
   );
-
-export const isInProduction = (canvases: Canvases, id: string): boolean =>
-  sceneIdsOf(canvases).some((sceneId) => clipsInScene(canvases, sceneId).some((source) => source.id === id));

@@ -2,17 +2,17 @@ import type { Store } from '../../../store';
 import type { Composition, MediaSource } from '../../composition';
 import type { OnAir, Program } from '../../program';
 import { isCanvasOnVero, type StudioState } from '../../runtime';
-import { type Canvas, changeEveryCanvas, changeLayer, findLayer, isAnotherScene } from '../../scenes';
-import { playableOf } from '../transport/playback';
 import {
-  clipsInScene,
-  sceneIdsOf,
-  withFilmsBack,
-  withFilmsOfScene,
-  withoutReplaysInTheWay,
+  type Canvas,
+  changeEveryCanvas,
+  changeLayer,
+  findLayer,
+  isAnotherScene,
+  waitingScenes,
   withSceneChanged,
-  withWayFor,
-} from './clipRecords';
+} from '../../scenes';
+import { playableOf } from '../transport/playback';
+import { clipsInScene, withFilmsBack, withFilmsOfScene, withoutReplaysInTheWay, withWayFor } from './clipRecords';
 import { hiddenAtEnd, isActive, shownByPlay } from './clipUses';
 
 type Given = {
@@ -85,7 +85,7 @@ export const createEyes = ({ store, program, changeHistory }: Given) => {
       const { composition, sceneId: takenId } = onAir.getState();
       const isOverOnVero = (id: string) => findLayer(composition, 'mediaSources', id)?.isOver === true;
       const state = store.getState();
-      for (const sceneId of sceneIdsOf(state)) {
+      for (const sceneId of [state.activeScene, ...waitingScenes(state).map(({ id }) => id)]) {
         const stays = (id: string) => !isAnotherScene(sceneId, takenId) && isOverOnVero(id);
         const isBack = clipsInScene(state, sceneId).some(({ id, isOver }) => isOver && !stays(id));
         if (isBack) changeScene(sceneId, withFilmsBack(stays));

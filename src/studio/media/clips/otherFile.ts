@@ -10,7 +10,7 @@ import {
 } from '../../composition';
 import type { Program } from '../../program';
 import { isCanvasOnVero, type StudioState } from '../../runtime';
-import { type Canvas, changeEveryCanvas, changeLayer, findLayer, renamed } from '../../scenes';
+import { type Canvas, changeEveryCanvas, changeLayer, findLayer, renamed, waitingScenes } from '../../scenes';
 import { MEDIA_CHANNEL, restingChannelsOf } from '../../sound';
 import { isLooping } from '../transport/playback';
 import { changeClipEverywhere, newMediaId } from './clipRecords';
@@ -113,11 +113,12 @@ export const createFileChange = ({ store, program, changeHistory }: Given) => ({
 
     if (isEverywhere) return store.update((state) => changeEveryCanvas(state, replaced));
     // The old film stays in the other scenes, as a clip of its own.
-    store.update((state) => ({
-      ...replaced(withChannelOf(state, id, otherId)),
-      scenes: state.scenes.map((scene) =>
-        scene.id !== state.activeScene && hasClip(scene.composition) ? (renamed(scene, names) as Scene) : scene,
-      ),
-    }));
+    store.update((state) => {
+      const others = waitingScenes(state).filter(({ composition }) => hasClip(composition));
+      return {
+        ...replaced(withChannelOf(state, id, otherId)),
+        scenes: state.scenes.map((scene) => (others.includes(scene) ? (renamed(scene, names) as Scene) : scene)),
+      };
+    });
   },
 });

@@ -9,7 +9,17 @@ import {
 import type { Feeds } from '../../feeds';
 import type { Program } from '../../program';
 import { isBroadcasting, isHoldingWebinar, type StudioState, watchShowStart } from '../../runtime';
-import { type Canvas, findLayer, isAnotherScene, patchRecord, sceneFollowing } from '../../scenes';
+import {
+  type Canvas,
+  canvasesOf,
+  canvasOfScene,
+  findLayer,
+  isAnotherScene,
+  type Production,
+  patchRecord,
+  sceneFollowing,
+  waitingScenes,
+} from '../../scenes';
 import type { Sound } from '../../sound';
 import { mediaErrorMessage } from '../files/mediaFiles';
 import {
@@ -25,7 +35,7 @@ import {
 } from '../transport/playback';
 import { createClipChannels } from './clipChannels';
 import { createClipPlayers } from './clipPlayers';
-import { changeClipEverywhere, isInProduction, withSettingsEverywhere } from './clipRecords';
+import { changeClipEverywhere, withSettingsEverywhere } from './clipRecords';
 import { type ClipsOnAir, type TakenOver, transportAfter } from './clipsOnAir';
 import { type ClipUse, isActive, isOff, listClipUses } from './clipUses';
 import { cueOf } from './cues';
@@ -60,6 +70,9 @@ const WAITING_OPEN_APART_MS = 1500;
 const hasSound = ({ kind, metadata }: MediaSource): boolean =>
   kind === 'audio' || normalizeMediaMetadata(metadata).hasAudio;
 
+const isInProduction = (production: Production, id: string): boolean =>
+  canvasesOf(production).some((canvas) => findLayer(canvas, 'mediaSources', id) !== undefined);
+
 /** The clips that the production that is set aside has on Vero. */
 const clipsAside = ({ setAside }: StudioState): ReadonlySet<string> =>
   new Set((setAside?.onAir?.composition ?? setAside)?.mediaSources.map(({ id }) => id));
@@ -90,9 +103,8 @@ export const createRunningClips = ({
     const edited = store.getState();
     const taken = onAir.getState();
     const next = sceneFollowing(edited.scenes, taken.sceneId);
-    // The record of the scene on the canvas is old. The canvas itself counts anyway.
-    const isWaiting = next !== undefined && next.id !== edited.activeScene;
-    const withinReach = [...(isWaiting ? [next.composition] : []), ...scenesWithinReach(edited)];
+    const nextCanvas = next && canvasOfScene(edited, next.id);
+    const withinReach = [...(nextCanvas ? [nextCanvas] : []), ...scenesWithinReach(edited)];
     return listClipUses({ edited, onAir: taken, withinReach, keptIds: kept, lastKnown });
   };
   const usesNow = (): Look['uses'] => new Map(listUses().map((use) => [use.source.id, use]));
@@ -329,8 +341,9 @@ export const createRunningClips = ({
   };
 
   const takeOver = ({ clips, toldForMs }: TakenOver) => {
-    const { scenes, mediaSources } = store.getState();
-    const canvases = [...scenes.map(({ composition }) => composition), onAir.getState().composition, { mediaSources }];
+    const state = store.getState();
+    const waiting = waitingScenes(state).map(({ composition }) => composition);
+    const canvases = [...waiting, onAir.getState().composition, state];
     for (const source of canvases.flatMap((canvas) => canvas.mediaSources)) {
       const before = clips[source.id];
       if (!before) continue;

@@ -73,6 +73,10 @@ const openStudio = () => {
       silent.add('guest:ada');
       await vi.advanceTimersByTimeAsync(10_000);
     },
+    findGuest: async () => {
+      silent.delete('guest:ada');
+      await vi.advanceTimersByTimeAsync(2000);
+    },
     take: (shows: 'a picture' | 'a camera') => {
       const cameraSources = shows === 'a camera' ? [camera] : [];
       onAir.update((now) => ({ ...now, sceneId: `${now.sceneId}+`, composition: { ...empty, cameraSources } }));
@@ -164,4 +168,16 @@ test.each([
   const studio = openStudio();
   await studio.loseGuest(show, online);
   expect(studio.told()).toEqual(told);
+});
+
+test('a closed alarm stays closed while other keys change, and comes back when the sound fails again', async () => {
+  const { loseGuest, close, told, findGuest, update } = openStudio();
+  await loseGuest('isVero', true);
+  close();
+  update('guest:ada', { label: 'Ada L.' });
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(told()).toEqual([]);
+  await findGuest();
+  await loseGuest('isVero', true);
+  expect(told()).toEqual(['stopped Master']);
 });

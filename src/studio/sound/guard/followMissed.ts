@@ -70,7 +70,11 @@ export const followMissed = ({ store, onAir, hearing, groups, mix, inputs, notic
   };
   const look = (peaks: Moment['peaks']) => {
     const moment = momentWith(peaks);
-    tell(whoIsMissed(moment, moment.state.missed));
+    const missed = whoIsMissed(moment, moment.state.missed);
+    tell(missed);
+    // A closed notice comes back when its key has changed, or when its source stops again.
+    const standing = standingMatters(moment.hearing, groups.getState(), stopped);
+    notices.keepClosed(MISSED, [...standing, ...missed.map(({ matter }) => matter)]);
   };
   const takePeaks = () =>
     Object.fromEntries(Object.keys(store.getState().channels).map((name) => [name, mix.levels.takePeakActivity(name)]));
@@ -89,15 +93,11 @@ export const followMissed = ({ store, onAir, hearing, groups, mix, inputs, notic
     stopped = findStopped();
     timer = setInterval(measure, EVERY_MS);
   };
-  /** A notice that has been answered goes at once. A closed one comes back when its key has changed. */
-  const followKeys = () => {
-    notices.keepClosed(MISSED, standingMatters(hearing.getState(), groups.getState(), stopped));
-    look({});
-  };
 
   const stops = [
     watch(store, listenersOf, start),
-    hearing.subscribe(followKeys),
+    // A notice that has been answered goes at once.
+    hearing.subscribe(() => look({})),
     watch(
       onAir,
       ({ sceneId }) => sceneId,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { emptyComposition, type RemoteSource } from '../../composition';
+import { emptyComposition, type MediaSource, type RemoteSource } from '../../composition';
 import type { GuestRecord, RelayRecord } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
@@ -27,7 +27,7 @@ const CHANNELS = {
   Lavalier: channel('audio-interface'),
   Music: channel('daw-audio'),
   Voice: channel('daw-audio'),
-  Film: channel('media-audio'),
+  'media:film': channel('media-audio'),
   Master: channel(),
 };
 
@@ -36,7 +36,7 @@ type Given = {
   keys?: Record<string, Partial<StudioAudioChannel>>;
   /** Who makes a sound, and how loud. */
   sounds?: Record<string, number>;
-  shows?: 'people' | 'slides' | 'Ada';
+  shows?: 'people' | 'slides' | 'Ada' | 'a film';
   hasGuest?: boolean;
   groups?: object;
   talkback?: string;
@@ -59,13 +59,24 @@ const toldAfter = (seconds: number, given: Given): string => {
   } = given;
   const start = createDefaultStudioState(null);
   const relays: RelayRecord[] = hasGuest ? [ada] : [];
-  const voices = hasGuest ? { ...CHANNELS, 'guest:ada': channel('guest', { label: 'Ada' }) } : CHANNELS;
+  const voices = {
+    ...CHANNELS,
+    ...(hasGuest && { 'guest:ada': channel('guest', { label: 'Ada' }) }),
+    ...(keys['OBS Audio'] && { 'OBS Audio': channel('guest') }),
+  };
   const channels = Object.fromEntries(Object.entries(voices).map(([name, one]) => [name, { ...one, ...keys[name] }]));
   const allGroups = normalizeGuestGroups({ assigned: { 'guest:ada': 'stage' }, ...groups });
   const empty = emptyComposition(start);
   const camera = { ...place, id: 'c', deviceId: 'c', name: 'Camera' };
   const remoteSources = [{ ...place, id: 'ada', relayId: 'ada', name: 'Ada' } as RemoteSource];
-  const shown = { ...empty, ...{ people: { cameraSources: [camera] }, slides: {}, Ada: { remoteSources } }[shows] };
+  const mediaSources = [{ ...place, id: 'film', name: 'Film', kind: 'video', filePath: 'film.mp4' } as MediaSource];
+  const canvases = {
+    people: { cameraSources: [camera] },
+    slides: {},
+    Ada: { remoteSources },
+    'a film': { mediaSources },
+  };
+  const shown = { ...empty, ...canvases[shows] };
   const heard = { sends: ['master'], isHeldBack: false, isInPreview: false };
   const moment: Omit<Moment, 'now'> = {
     state: { ...start, isVero: true, ...given.state, relays, channels },
@@ -86,6 +97,11 @@ const toldAfter = (seconds: number, given: Given): string => {
 
 const muted = { muted: true };
 const off = { isOnAir: false };
+const TALKS_BACKSTAGE = {
+  hasGuest: true,
+  groups: { assigned: { 'guest:ada': 'backstage' } },
+  sounds: { 'guest:ada': 0.1 },
+};
 const ROOM_OFF = { Mic: off, Hall: off, Lavalier: off, Music: off, Voice: off };
 
 test.each<[situation: string, given: Given, told: string]>([
@@ -94,6 +110,12 @@ test.each<[situation: string, given: Given, told: string]>([
   ['a muted input picks up the host', { keys: { Hall: muted }, sounds: { Mic: 0.2, Hall: 0.1 } }, ''],
   ['somebody speaks into a muted input', { keys: { Hall: muted }, sounds: { Mic: 0.02, Hall: 0.1 } }, 'muted Hall'],
   ['the hall is off the broadcast since yesterday', { keys: { Hall: off }, sounds: { Hall: 0.1 } }, 'routing Hall'],
+  [
+    'a film is off the broadcast',
+    { keys: { 'media:film': off }, sounds: { 'media:film': 0.1 }, shows: 'a film' },
+    'routing media:film',
+  ],
+  ['an encoder is', { keys: { 'OBS Audio': off }, sounds: { 'OBS Audio': 0.1 } }, 'routing OBS Audio'],
   [
     'in a break with slides, the host talks to a guest, off the broadcast',
     { keys: ROOM_OFF, sounds: { Mic: 0.1 }, shows: 'slides', hasGuest: true },
@@ -115,12 +137,20 @@ test.each<[situation: string, given: Given, told: string]>([
     { keys: { Music: { gain: 0 } }, sounds: { Music: 0.1 }, closed: ['Voice'] },
     'fader Music',
   ],
+  [
+    'the host talks over music that was faded out and plays on',
+    { keys: { Music: { gain: 0 } }, sounds: { Music: 0.2, Mic: 0.1 }, closed: ['Voice'] },
+    '',
+  ],
   ['a muted click track plays beside music', { keys: { Voice: muted }, sounds: { Voice: 0.2, Music: 0.1 } }, ''],
   [
     'Vero is muted, and three speak',
     { keys: { Master: muted }, sounds: { Mic: 0.1, Hall: 0.1, Lavalier: 0.1 } },
     'master-muted',
   ],
+  ['Vero is muted, and a guest speaks backstage', { keys: { Master: muted }, ...TALKS_BACKSTAGE }, ''],
+  ['the hall is soloed, and a guest speaks backstage', { keys: { Master: { solo: 'Hall' } }, ...TALKS_BACKSTAGE }, ''],
+  ['the fader of a guest backstage is at the bottom', { keys: { 'guest:ada': { gain: 0 } }, ...TALKS_BACKSTAGE }, ''],
   ['the hall is soloed, and nobody else speaks', { keys: { Master: { solo: 'Hall' } }, sounds: { Hall: 0.2 } }, ''],
   ['… and somebody sings', { keys: { Master: { solo: 'Hall' } }, sounds: { Hall: 0.2, Lavalier: 0.1 } }, 'solo Hall'],
   [

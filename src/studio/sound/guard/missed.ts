@@ -65,11 +65,16 @@ const isHeard = (moment: Moment, isWanted: IsWanted): boolean =>
 
 const isVoice: IsWanted = (name, channel) => mayCarryVoices(name, channel) || channel.type === 'guest';
 const isDaw: IsWanted = (_name, { type }) => type === 'daw-audio';
+/** Also what films and screens play. */
+const isMusic: IsWanted = (name, channel) => !isMicLikeChannel(name, channel) && channel.type !== 'guest';
 
 /** People are in the picture, and nobody at all is heard. That is hardly meant. */
 export const isEverybodySilent = (moment: Moment): boolean => showsPeople(moment.shown) && !isHeard(moment, isVoice);
 
-/** Whether a "Broadcast" key may be off on purpose. One wrong press would put the closed part of an event on the air. */
+/**
+ * Whether the "Broadcast" key of a microphone or a DAW may be off on purpose. One wrong press would put the closed part of
+ * an event on the air.
+ */
 const mayBeOff = (moment: Moment, name: string): boolean => {
   const { state, shown } = moment;
   if (name !== MICROPHONE_CHANNEL) return !showsPeople(shown);
@@ -82,12 +87,13 @@ const comesToAnEnd = ({ settings }: MediaSource) => !settings?.loop && settings?
 
 /** Whether listeners should get this channel, which they do not hear. */
 const isMeantForThem = (moment: Moment, name: string, channel: RoutedChannel, because: UnheardBecause): boolean => {
-  if (because === 'routing' && mayBeOff(moment, name)) return false;
+  if (because === 'routing' && mayCarryVoices(name, channel) && mayBeOff(moment, name)) return false;
   if (isMicLikeChannel(name, channel)) return true;
   if (isDaw(name, channel)) return because === 'solo' || !isHeard(moment, isDaw);
   if (!isOnVero(moment, name)) return false;
-  // A muted guest or encoder has a sign on its picture.
-  if (channel.type === 'guest') return because !== 'muted' && because !== 'routing';
+  // A muted guest or encoder has a sign on its picture. What guests say backstage is not for viewers.
+  const isBackstage = channel.ownBus !== null && !channel.sends.includes(MASTER_BUS);
+  if (channel.type === 'guest') return because !== 'muted' && !isBackstage;
   const { mediaSources, screenShares } = moment.shown;
   if (channel.type === 'media-audio')
     return mediaSources.some((source) => name === `${MEDIA_CHANNEL}${source.id}` && comesToAnEnd(source));
@@ -113,7 +119,9 @@ const findUnheard = (moment: Moment): Missed[] => {
     const because = whyNow(moment, name);
     if (name === MASTER_CHANNEL || level <= SPEECH_LEVEL || isToldOtherwise(moment, name, channel)) return [];
     const counts = because ? isMeantForThem(moment, name, channel, because) : isOnVero(moment, name);
-    return counts ? { name, because, level } : [];
+    // Music is faded out under a voice, and plays on. It is missed only while nothing else sounds.
+    const isFadedOut = because === 'fader' && isMusic(name, channel);
+    return counts ? { name, because, level: isFadedOut ? SPEECH_LEVEL : level } : [];
   });
   const loudestHeard = Math.max(0, ...sounds.map(({ because, level }) => (because ? 0 : level)));
   const missed = sounds

@@ -3,6 +3,7 @@ import { type Store, watch, watchFields } from '../../../store';
 import { mediaOwnerIdOf } from '../../composition';
 import type { OnAir } from '../../program';
 import type { StudioState } from '../../runtime';
+import { canvasesOf } from '../../scenes';
 import { SYSTEM_AUDIO_CHANNEL as CHANNEL, COMPUTER_SOUND_CHANNEL, createMixerChannelRecord } from '../channels';
 import { deviceInput } from '../graph/soundInputs';
 import type { InputTools } from '../inputs/inputTools';
@@ -62,11 +63,9 @@ export const createScreenSound = (given: Given) => {
   const capture = given.capture ?? takeFromBrowser;
 
   const readShares = (): Share[] => {
-    const state = store.getState();
-    const waiting = state.scenes.filter(({ id }) => id !== state.activeScene).map(({ composition }) => composition);
     const running = captured.getState();
     const found = listShares({
-      edited: [state, ...waiting],
+      edited: canvasesOf(store.getState()),
       shown: [onAir.getState().composition],
       isCaptured: (layer) => layer.id in running || mediaOwnerIdOf(layer) in running,
       soundOfShare,

@@ -52,7 +52,7 @@ const clipFromSelection = (state: StudioState, key: string | null): SourceClip |
   switch (kind) {
     case 'camera': {
       const layer = state.cameraSources.find(isSelected);
-      return layer?.deviceId ? { kind, layer } : 'This camera is not connected.';
+      return layer?.deviceId && !layer.waitsForChoice ? { kind, layer } : 'This camera is not connected.';
     }
     case 'screen': {
       const layer = state.screenShares.find(isSelected);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { patch } from '../../../store';
-import type { EncoderRecord, RelayRecord } from '../../remote';
+import { type EncoderRecord, type RelayRecord, shareRelayId } from '../../remote';
 import { canvasWith } from '../canvas.fixture';
 import { removalOf, removalQuestion, removeSources } from './removal';
 import { toggledInSelection } from './rowSelection';
@@ -110,13 +110,16 @@ test('the row of a speaker who has left differs from that of one who is here, pe
     remoteSources: [
       { ...layer, id: 'ana', name: 'Ana', relayId: 'a', mediaOwnerId: 'ana' },
       { ...layer, id: 'ben', name: 'Ben', relayId: 'b', mediaOwnerId: 'ben' },
+      { ...layer, id: 'screen', name: 'Slides', relayId: shareRelayId('b'), mediaOwnerId: 'screen' },
     ],
   });
   const here = { id: 'b', contributionId: 'b', name: 'Ben Ode', admissionStatus: 'approved' } as RelayRecord;
-  const rows = listSourceRows(canvas.store.getState(), {} as RowActions, [here]);
+  const screen = { id: shareRelayId('b'), name: 'Ben Ode - screen', admissionStatus: 'approved' } as RelayRecord;
+  const rows = listSourceRows(canvas.store.getState(), {} as RowActions, [here, screen]);
   expect(Object.fromEntries(rows.map(({ name, detail }) => [name, detail]))).toEqual({
     Ana: 'Remote contribution · not here',
     'Ben Ode': 'Remote contribution',
+    Slides: 'Remote contribution',
   });
 });
 

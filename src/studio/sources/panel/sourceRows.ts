@@ -160,14 +160,14 @@ const filterEntry = (
 
 const cameraRow = (camera: CameraSource, actions: RowActions): SourceRowModel => {
   const { canvas, capture } = actions;
-  const { id, deviceId } = camera;
+  const { id, deviceId, waitsForChoice } = camera;
   const row = {
     ...rowOf('camera', camera),
     icon: Video,
     rename: (name: string) => canvas.renameCamera(id, name),
     filters: filterEntry('camera', camera, actions),
     // Without a device, the system's own camera would open.
-    ...(deviceId
+    ...(deviceId && !waitsForChoice
       ? { duplicate: () => capture.addCamera(deviceId, camera) }
       : { whyNoCopy: 'Reconnect this camera before you duplicate it.' }),
     remove: () => canvas.removeCamera(id),
@@ -323,8 +323,8 @@ const guestRow = (
     ...(isEncoder
       ? { icon: Cable, ...describeEncoder(encoder) }
       : { icon: UserRound, ...describeGuest(relay), relayId }),
-    // A guest may come back under another name.
-    ...(relay && !isEncoder && isOnly && { name: guestNameOf(relay) || guest.name }),
+    // A guest may come back under another name. A screen keeps the one that the operator has given it.
+    ...(relay && !isEncoder && isOnly && !isScreenRelayId(relayId) && { name: guestNameOf(relay) || guest.name }),
     toggle: () => void guests.toggleRemoteSource(id),
     rename: (name) => {
       canvas.updateRemoteSourceBox(id, { name });

@@ -91,6 +91,12 @@ test.each<[Confirmation, Partial<StudioState>, RegExp]>([
   [{ about: 'end-vero' }, { isVero: true, relays: [inviteThatIs('used')] }, /stop working\.$/],
   [{ about: 'end-vero' }, { isVero: true, relays: [inviteThatIs('revoked')] }, /every destination\.$/],
   [{ about: 'end-vero' }, { isVero: true, veroSource: 'remote' }, /phone goes on broadcasting/],
+  // Somebody at the door has a row in Sources, but no layer.
+  [
+    { about: 'source', selectionKey: 'remote:remote:ana' },
+    { relays: [{ ...guest('ana'), name: 'Ana' }] },
+    /“Ana” .* Their link will not let them back in\.$/,
+  ],
 ])('the question about %j says what will be lost', (confirmation, state, text) => {
   expect(questionOf(confirmation, { ...empty, ...state }, 'a')?.text).toMatch(text);
 });

@@ -4,12 +4,14 @@ import { OVERLAY_KEYS } from '../../drawing';
 import { type Guests, isWebinarOpen, outlivesBroadcast } from '../../guests';
 import {
   findRtmpInput,
+  guestNameOf,
   isContributor,
   isGuestGone,
   isOpenInvite,
   isScreenRelayId,
   isSharedScreen,
   type RelayRecord,
+  remoteLayerId,
 } from '../../remote';
 import {
   isBroadcasting,
@@ -119,7 +121,10 @@ const deletableGuestOf = (
   { remoteSources, relays }: StudioState,
   selectionKey: string,
 ): DeletableSource | undefined => {
-  const guest = remoteSources.find(({ id }) => selectionKey === `remote:${id}`);
+  const layer = remoteSources.find(({ id }) => selectionKey === `remote:${id}`);
+  // Somebody who waits at the door has a row in Sources, but no layer yet.
+  const waiting = relays.find(({ id }) => selectionKey === `remote:${remoteLayerId(id)}`);
+  const guest = layer ?? (waiting && { id: '', name: guestNameOf(waiting), relayId: waiting.id });
   if (!guest) return undefined;
   const { id, name, relayId = '' } = guest;
   const isEncoder = findRtmpInput(relays)?.id === relayId;

@@ -4,7 +4,7 @@ import { flushSync } from 'react-dom';
 import { Chip, counted, formatClock, Icon, IconButton, Row, RowGrip, RowKeys, useMenu, usePopover } from '../../../ui';
 import { useProgram } from '../../program';
 import { isOnAir, useStore, useStudio } from '../../runtime';
-import { useCanvas } from '../../scenes';
+import { canvasOfScene, useCanvas } from '../../scenes';
 import { useDeselectWhile, useStudioUi } from '../../selection';
 import { SceneNameField } from './SceneNameField';
 import { SceneTime } from './SceneTime';
@@ -23,10 +23,7 @@ export const SceneRow = ({ id, position, isNext, ...moving }: Props) => {
   const name = useStudio(({ scenes }) => scenes.find((scene) => scene.id === id)?.name ?? '');
   const plannedSec = useStudio(({ scenes }) => scenes.find((scene) => scene.id === id)?.durationSec);
   const isActive = useStudio((state) => state.activeScene === id);
-  // The active scene counts as it is on the canvas. Its record is older.
-  const sourceCount = useStudio((state) =>
-    countSources(state.activeScene === id ? state : (state.scenes.find((scene) => scene.id === id)?.composition ?? {})),
-  );
+  const sourceCount = useStudio((state) => countSources(canvasOfScene(state, id) ?? {}));
   const isTaken = useStore(useProgram().onAir, ({ sceneId }) => sceneId === id);
   const isLive = useStudio(isOnAir);
   const [isRenaming, setRenaming] = useState(false);

@@ -4,7 +4,7 @@ import type { Moment } from '../../broadcast';
 import type { Media } from '../../media';
 import { createRestingHand, type OnAir, type Program, showsNothing } from '../../program';
 import { createArea, isCanvasOnVero, type StudioState, wasLostForGood, watchShowStart } from '../../runtime';
-import { type CanvasActions, type CanvasPreviews, sceneFollowing } from '../../scenes';
+import { type CanvasActions, type CanvasPreviews, canvasOfScene, sceneFollowing } from '../../scenes';
 import { MASTER_CHANNEL } from '../../sound';
 import {
   isStopwatchRunning,
@@ -84,22 +84,17 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
    */
   let endedSec: number | undefined;
 
-  type Scene = StudioState['scenes'][number];
-  /** The record of the scene on the canvas is old. */
-  const contentOf = ({ id, composition }: Scene) => {
-    const state = store.getState();
-    return id === state.activeScene ? state : composition;
-  };
   /** While Vero is muted, what is prepared may be meant for the people in the room alone. */
   const isVeroMuted = (): boolean => store.getState().channels[MASTER_CHANNEL]?.muted === true;
 
-  const moveOnTo = (next: Scene) => {
-    const { id } = next;
+  const moveOnTo = (id: string) => {
     const state = store.getState();
+    const next = canvasOfScene(state, id);
+    if (!next) return;
     const { isTaken, sceneId } = clock.getState();
     const isRehearsal = !isTaken;
     // Viewers keep their picture if the next scene is empty.
-    const isEmpty = showsNothing(contentOf(next)) && !showsNothing(onAir.getState().composition);
+    const isEmpty = showsNothing(next) && !showsNothing(onAir.getState().composition);
     if (!isRehearsal && (isEmpty || isVeroMuted())) return;
     const isPreparingAnother = !isCanvasOnVero(state) && ![sceneId, id].includes(state.activeScene);
     if (!isRehearsal && isPreparingAnother) return takeScene(id, state.veroSyncTransition);
@@ -131,7 +126,7 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
     if (!isAuto || !isStopwatchRunning(stopwatch) || !durationSec || durationSec === endedSec) return;
     const end = () => {
       endedSec = durationSec;
-      if (next) moveOnTo(next);
+      if (next) moveOnTo(next.id);
     };
     const leftMs = durationSec * 1000 - stopwatchElapsed(stopwatch, performance.now());
     cancelChange = runAfter(Math.max(0, leftMs), () => hand.whenResting(end));
