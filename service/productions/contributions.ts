@@ -49,6 +49,12 @@ const hasJustLeft = ({ endReason, endedAt = '' }: Contribution): boolean =>
 const wasLetIn = ({ admissionStatus, hostedBy }: Contribution): boolean =>
   admissionStatus === 'approved' || hostedBy !== undefined;
 
+/** They were let in under another name, and the host has not answered about this one. */
+const isRenamed = ({ id }: Invite, place: Contribution | undefined, label: string): boolean =>
+  place !== undefined &&
+  wasLetIn(place) &&
+  (place.label !== label || (place.admissionStatus === 'pending' && place.inviteId === id));
+
 /** The host let them in after all, but their program had already left. */
 const isForgiven = (last: Contribution | undefined, label: string): boolean =>
   last?.endReason === 'declined' && last.admissionStatus === 'approved' && last.label === label;
@@ -202,7 +208,7 @@ export const createContributions = ({ store, accounts, invites, presence, stream
       const declined = earlier.filter((one) => one.endReason === 'declined' && isOfThisShow(one, production));
       // Viewers read the name, so the host is asked about a new one.
       const known = place?.label === label ? place : undefined;
-      const autoApproved = letsIn(invite, account);
+      const autoApproved = letsIn(invite, account) && !isRenamed(invite, place, label);
       const wasInside = invite.webinarRole !== undefined && known?.admissionStatus === 'approved';
       const isAdmitted = autoApproved || isLetIn(invite, production) || wasInside || isForgiven(earlier.at(-1), label);
       const isStillHere = known && (!known.endReason || hasJustLeft(known));

@@ -132,6 +132,9 @@ test.each([
   // The host has made a link that asks nobody, since nobody was at the door.
   ['comes by a, leaves, b asks nobody, comes by b', 'inside, same place, Ana'],
   ['a asks nobody, comes by a, leaves, comes by b, is removed, comes by a', 'at the door, newcomer, Ana'],
+  // Viewers may see her, and would read the new name.
+  ['a asks nobody, comes by a, comes by a as Eve, comes by a as Eve', 'at the door, same place, Eve'],
+  ['a asks nobody, comes by a, leaves, 5 minutes, comes by a', 'inside, same place, Ana'],
   [
     `comes by m, is let in, comes by m from desk, is let in, leaves, 5 minutes, comes by m`,
     'at the door, same place, Ana',

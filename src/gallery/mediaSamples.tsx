@@ -85,6 +85,7 @@ export const ClipTransport = () => {
         standIn(useMedia, {
           transports: createStore<Readonly<Record<string, Transport>>>({ film: { playing: true, positionSec: 83 } }),
           positionOf: () => 83,
+          showsOnVero: () => false,
           actions: {},
         }),
       ),

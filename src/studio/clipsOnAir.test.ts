@@ -633,6 +633,22 @@ test('Play for all clips brings back only the chosen one of those that have hidd
   expect(studio.onVero()).toEqual(['two']);
 });
 
+test.each([
+  ['hide', 'the same scene', true],
+  ['hold', 'the same scene', false],
+  ['hide', 'another scene', false],
+] as const)(
+  'Play says beforehand whether it shows viewers a film with the end “%s”, with %s on Vero: %s',
+  async (onEnd, taken, isShown) => {
+    const studio = openStudio('studio', [{ ...film({ onEnd }), visible: false }]);
+    await studio.take();
+    if (taken === 'another scene') studio.actions.duplicateScene(studio.sceneIds()[0] ?? '');
+    expect(studio.showsOnVero('film')).toBe(isShown);
+    studio.send('film', { type: 'play' });
+    expect(studio.onVero()).toEqual(isShown ? ['film'] : []);
+  },
+);
+
 test('a film that is off on Vero stays open on Preview after a test, and comes with the TAKE', async () => {
   const off = { ...film({ onEnd: 'hide' }), visible: false };
   const studio = openStudio('studio', [off]);

@@ -82,20 +82,22 @@ test('guests are heard in both systems, and stay muted', () => {
   expect(store.getState().channels).toEqual({ ...channels, [GUEST]: { ...guest, muted: true } });
 });
 
-test('a microphone that is muted in one system is muted in both', () => {
+test('a microphone or a DAW that is muted in one system is muted in both', () => {
   const { store, switchSystem } = openStudio();
   const { Mic, Master } = store.getState().channels;
   if (!Mic || !Master) throw new Error('Both are there from the start.');
-  const isMuted = () => ['Mic', 'Master', 'Deck'].map((name) => store.getState().channels[name]?.muted);
+  const isMuted = () => ['Mic', 'Master', 'Deck', 'Voice'].map((name) => store.getState().channels[name]?.muted);
   const deck: StudioAudioChannel = { gain: 50, muted: true, type: 'manual-external' };
+  const voice: StudioAudioChannel = { gain: 50, muted: false, type: 'daw-audio' };
   const open = { Mic: { ...Mic, muted: false }, Master: { ...Master, muted: false }, Deck: { ...deck, muted: false } };
-  patch(store, { channels: open });
+  patch(store, { channels: { ...open, Voice: voice } });
   switchSystem('varbinar');
+  patch(store, { channels: { ...store.getState().channels, Voice: voice } });
   switchSystem('studio');
-  expect(isMuted()).toEqual([false, false, false]);
-  patch(store, { channels: { Mic, Master: { ...Master, muted: true }, Deck: deck } });
+  expect(isMuted()).toEqual([false, false, false, false]);
+  patch(store, { channels: { Mic, Master: { ...Master, muted: true }, Deck: deck, Voice: { ...voice, muted: true } } });
   switchSystem('varbinar');
-  expect(isMuted()).toEqual([Mic.muted, true, undefined]);
+  expect(isMuted()).toEqual([Mic.muted, true, undefined, true]);
 });
 
 test('a source that ends while the other system is open is also removed from the canvas and Vero that wait', () => {

@@ -4,12 +4,11 @@ import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { Button } from '../../ui';
 import { isCompositionEmpty } from '../composition';
 import { hasSelectedTarget, hasVeroDestinationChanges, waitingVeroChanges } from '../destinations';
-import { filmsBackWithShow } from '../media';
-import { useProgram } from '../program';
-import { isBroadcasting, useStore, useStudio } from '../runtime';
+import { isBroadcasting, useStudio } from '../runtime';
 import { useIsVeroEmpty } from './alerts/EmptyVero';
 import { useBroadcast } from './createBroadcast';
 import { goVeroButtonModel } from './goVeroMachine';
+import { useReturningFilms } from './useReturningFilms';
 
 const EmptyVeroNote = () => {
   const isPreviewEmpty = useStudio(isCompositionEmpty);
@@ -30,11 +29,8 @@ const UnrecordedNote = () => {
   return <p className="note">This show is not recorded. Press REC to keep it.</p>;
 };
 
-const NAMES = new Intl.ListFormat('en-GB');
-/** Some films are only for the people in the hall, and nothing tells them from an opener that was tried. */
 const ReturningFilmsNote = () => {
-  const onAir = useStore(useProgram().onAir, (taken) => taken);
-  const names = useStudio((state) => NAMES.format(filmsBackWithShow(state, onAir).map(({ name }) => `“${name}”`)));
+  const names = useReturningFilms();
   return names && <p className="note">GO VERO plays {names} again. Delete what viewers must not see.</p>;
 };
 

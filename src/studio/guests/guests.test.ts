@@ -272,6 +272,23 @@ test('the operator is asked about one guest after the other, and may keep one wa
   expect(world.rings).toBe(2);
 });
 
+test('a stranger who loads their page again does not replace the question about the next guest', async () => {
+  const { world, arrive, guests } = await openProduction();
+  const asked = () => guests.waitingRoom.getState().guest?.name;
+  arrive('stranger');
+  arrive('ana');
+  await pass(0);
+  const all = world.contributions;
+  const names: unknown[] = [asked()];
+  for (const there of [all.slice(1), all]) {
+    world.contributions = there;
+    world.changed('people');
+    await pass(0);
+    names.push(asked());
+  }
+  expect(names).toEqual(['stranger', 'ana', 'ana']);
+});
+
 test('somebody whom the operator keeps waiting is not announced again every few seconds', async () => {
   const { world, arrive, guests } = await openProduction();
   const isRemindedOf = async () => {

@@ -25,14 +25,14 @@ export type GuestsState = {
   /** Guests of Studio's own show, by relay id. They may come back to their places until the production ends. */
   metGuests: Readonly<Record<string, MetGuest>>;
 };
-/** `at` is the time at which they first came. */
+/** `at` is when they were last here, to the hour. */
 type MetGuest = { at: number; productionId: string };
 
 declare module '../runtime/state' {
   interface StudioState extends GuestsState {}
 }
 
-/** Between rehearsal and show, Studio may be closed. In the next show, other guests come. */
+/** Between rehearsal and show, Studio may be closed. The service knows them for as long after they have left. */
 const MET_KEPT_MS = 36 * 60 * 60_000;
 
 const restoreMetGuests = (saved: unknown): GuestsState['metGuests'] =>

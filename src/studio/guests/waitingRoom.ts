@@ -94,8 +94,10 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime, notic
     isWaiting = waiting.length > 0;
     kept = new Set([...kept].filter((id) => waiting.some((guest) => guest.id === id)));
     // In a webinar, people are admitted from its own list: one question after the other would cover the show.
-    const next = system === 'varbinar' || isAway() ? undefined : waiting.find(({ id }) => !kept.has(id));
+    const asking = system === 'varbinar' || isAway() ? [] : waiting.filter(({ id }) => !kept.has(id));
     const { guest } = room.getState();
+    // Whoever loads their page again at the door is listed where they were before, and must not jump the queue.
+    const next = asking.find(({ id }) => id === guest?.id) ?? asking[0];
     patch(room, { guest: next ? keepUnchanged(guest ?? undefined, next) : null });
     // Many come to a webinar, so only the first who has to wait for the host rings.
     const rings = system === 'varbinar' ? hasNewcomer && isFirst : hasNewcomer || (next && next.id !== guest?.id);

@@ -103,6 +103,7 @@ export const createMedia = ({ store, host, program, notices, addLog, ...given }:
     withPositions: clips.withPositions,
     moment: clips.moment,
     filmsOnVero: clips.filmsOnVero,
+    showsOnVero: clips.showsOnVero,
     dispose: () => {
       stopRemembering();
       watcher.dispose();

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { patch, type Store, watch } from '../../store';
 import { createArea, useStudio } from './areas';
-import { isAtWork, isHoldingWebinar, watchShowStart } from './broadcasting';
+import { isAtWork, isBroadcasting, isHoldingWebinar, watchShowStart } from './broadcasting';
 import type { StudioNotice, StudioState } from './state';
 
 const mustBeDecided = ({ action, link, holdsUp }: StudioNotice): boolean =>
@@ -67,7 +67,8 @@ export const tellAgainAtStart = (store: Store<StudioState>): (() => void) => {
     watch(
       store,
       ({ isRecordingLocal }) => isRecordingLocal,
-      (isOn) => isOn && tellAgain(),
+      // Beside a broadcast or a webinar, it records a show that has begun.
+      (isOn) => isOn && !isBroadcasting(store.getState()) && !isHoldingWebinar(store.getState()) && tellAgain(),
     ),
     watch(store, isHoldingWebinar, (isOn) => isOn && tellAgain()),
   ];

@@ -3,9 +3,9 @@ import type { StudioState, StudioSystem } from '../runtime';
 import type { SetAside } from '../scenes';
 import {
   type ChannelMap,
-  isMicLikeChannel,
   MASTER_CHANNEL,
   MICROPHONE_CHANNEL,
+  mayCarryVoices,
   restingChannelsOf,
   withChannelFields,
   withSoloOver,
@@ -52,10 +52,10 @@ const withGuestsOf = (now: ChannelMap, channels: ChannelMap): ChannelMap => ({
   ...channelsWhere(now, (name) => now[name]?.type === 'guest'),
 });
 
-/** Microphones or a master that are muted stay muted: they are still in the same room. */
+/** Microphones, DAWs or a master that are muted stay muted: people are still in the same room. */
 const withMutesOf = (now: ChannelMap, channels: ChannelMap): ChannelMap =>
   Object.entries(now)
-    .filter(([name, channel]) => channel.muted && (name === MASTER_CHANNEL || isMicLikeChannel(name, channel)))
+    .filter(([name, channel]) => channel.muted && (name === MASTER_CHANNEL || mayCarryVoices(name, channel)))
     .reduce(
       (settled, [name, { closedBySolo }]) => withChannelFields(settled, name, { muted: true, closedBySolo }),
       channels,

@@ -83,6 +83,16 @@ test.each<[what: string, edit: Partial<StudioState>, names: { sources?: string; 
   expect(namesForTake(state, onAir, 'removals')).toBe(removals);
 });
 
+test('on the second day, whoever puts another picture in place of one on Preview is told that viewers still see the old one', () => {
+  const next = { ...logo, id: 'next', name: 'Next' };
+  const takesLearned = { sources: 2, guests: 0, removals: 0 };
+  const hidden = { ...logo, visible: false };
+  const state = { ...createDefaultStudioState(null), ...show, activeScene: 'show', isVero: true, takesLearned };
+  const edited = { ...state, imageLayers: [hidden, next] };
+  const namesOf = (kind: 'sources' | 'removals') => namesForTake(edited, { sceneId: 'show', composition: show }, kind);
+  expect([namesOf('sources'), namesOf('removals')]).toEqual(['', '“Logo”']);
+});
+
 test('a shared window that has closed and left Preview is no longer seen by viewers either', () => {
   const slides = { ...place, id: 'slides', name: 'Slides' } as ScreenSource;
   const composition = { ...show, screenShares: [slides] };

@@ -2,7 +2,7 @@ import { TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button, Notice } from '../../../ui';
 import { useCapture } from '../../capture';
-import { type CanvasSource, type Composition, isCompositionEmpty, type ScreenSource } from '../../composition';
+import { type CanvasSource, isCompositionEmpty, type ScreenSource } from '../../composition';
 import { isGuestLayer, leftOnVero, newToVero, type OnAir, type TakesLearned, useProgram } from '../../program';
 import { isCanvasOnVero, type StudioState, useOpenMatters, useStore, useStudio, useStudioStore } from '../../runtime';
 import { type Hearing, isHeardUnseen, MASTER_CHANNEL, useSound, whyUnheard } from '../../sound';
@@ -19,12 +19,14 @@ type Shown = Pick<OnAir, 'composition' | 'sceneId'> & { lost?: readonly ScreenSo
 const nameOf = (layer: Pick<CanvasSource, 'id' | 'name'>): string =>
   isGuestLayer(layer) ? layer.name : `“${layer.name}”`;
 
-const differences = (kind: Kind, canvas: Composition, { composition, lost = [] }: Shown): string[] => {
-  const added = newToVero(canvas, composition);
-  if (kind !== 'removals') return added.filter((layer) => isGuestLayer(layer) === (kind === 'guests')).map(nameOf);
-  // One layer in place of another is a single matter, and the notice of the new one speaks of it.
-  if (added.length > 0) return [];
-  return leftOnVero(canvas, composition)
+const kindOf = (layer: Parameters<typeof isGuestLayer>[0]): Kind => (isGuestLayer(layer) ? 'guests' : 'sources');
+
+const differences = (kind: Kind, state: StudioState, { composition, lost = [] }: Shown): string[] => {
+  const added = newToVero(state, composition);
+  if (kind !== 'removals') return added.filter((layer) => kindOf(layer) === kind).map(nameOf);
+  // One layer in place of another is a single matter, and the notice of the new one speaks of it, if there is one.
+  if (added.some((layer) => state.takesLearned[kindOf(layer)] < TAKES_TO_LEARN)) return [];
+  return leftOnVero(state, composition)
     .filter(({ layer }) => !lost.some(({ id }) => id === layer.id))
     .map(({ layer, isReworded }) => `${isReworded ? 'the old ' : ''}${nameOf(layer)}`);
 };

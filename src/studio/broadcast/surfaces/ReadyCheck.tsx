@@ -5,6 +5,7 @@ import { useFeeds } from '../../feeds';
 import { useProgram } from '../../program';
 import { isBroadcasting, useStudio } from '../../runtime';
 import { MICROPHONE_CHANNEL, useSound, whyUnheard } from '../../sound';
+import { useReturningFilms } from '../useReturningFilms';
 import { hasPictureSignal, readyChecks, type Signals, streamSummary } from './readyChecks';
 
 type Actions = { onBack: () => void; onGoVero: () => void };
@@ -72,6 +73,7 @@ export const ReadyCheck = (actions: Actions) => {
     <ReadyCheckPage
       {...actions}
       hasPicture={hasPictureSignal(composition, isCapturing)}
+      returningFilms={useReturningFilms()}
       hasMicrophone={hasMicrophone}
       unheardBecause={unheardBecause}
       recordingProblem={recordingProblem}

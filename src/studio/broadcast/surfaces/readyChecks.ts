@@ -14,6 +14,8 @@ export type ReadyCheck = {
 
 export type Signals = {
   hasPicture: boolean;
+  /** The names of films that have hidden themselves, and that the show plays again. */
+  returningFilms?: string;
   hasMicrophone: boolean;
   /** Why viewers would not hear the microphone. */
   unheardBecause?: UnheardBecause;
@@ -46,6 +48,11 @@ const recordingCheck = ({ isRecordingLocal, recordLocally, recordingProblem }: G
   return recordingProblem
     ? { label, state: 'WARNING', detail: recordingProblem }
     : { label, state: 'OPTIONAL', detail: 'Armed for Go Vero' };
+};
+
+const filmsCheck = ({ returningFilms }: Given): ReadyCheck[] => {
+  const detail = `The show plays ${returningFilms} again. Delete what viewers must not see.`;
+  return returningFilms ? [{ label: 'Films', state: 'OPTIONAL', detail }] : [];
 };
 
 const UNHEARD: Record<UnheardBecause, string> = {
@@ -89,6 +96,7 @@ export const readyChecks = (given: Given): ReadyCheck[] => {
       state: given.hasPicture ? 'READY' : 'WARNING',
       detail: given.hasPicture ? `${formatOf(given)} configured` : 'No active camera, screen, guest or image',
     },
+    ...filmsCheck(given),
     { label: 'Microphone', ...checkMicrophone(given) },
     {
       label: 'Network connection',

@@ -43,6 +43,13 @@ test.each<[string, Partial<StudioState & Signals>, string, string, string]>([
     '720x1280 · 30 fps configured',
   ],
   [
+    'a film that was shown to the hall',
+    { returningFilms: '“Operation”' },
+    'Films',
+    'OPTIONAL',
+    'The show plays “Operation” again. Delete what viewers must not see.',
+  ],
+  [
     'a muted microphone',
     { unheardBecause: 'muted', hasMicrophone: true },
     'Microphone',

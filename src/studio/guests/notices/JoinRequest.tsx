@@ -1,35 +1,41 @@
 import { useStore } from '../../../store';
 import { RequestNotice } from '../../../ui';
-import { isCanvasOnVero, useStudio } from '../../runtime';
+import { isCanvasOnVero, type StudioState, useStudio } from '../../runtime';
 import { MASTER_CHANNEL, showOf, useIsHeardOnceLetIn } from '../../sound';
 import { useGuests } from '../createGuests';
 import { entryOf, isShownOnceLetIn } from '../onAir/guestLayers';
 import type { WaitingGuest } from '../waitingGuests';
 import { GuestFace } from './GuestFace';
 
-/** What viewers get of somebody when the operator approves them. */
-const useEffectOfApproval = (relayId: string): string => {
-  const hasViewers = useStudio((state) => showOf(state) !== undefined && !state.channels[MASTER_CHANNEL]?.muted);
-  const isSeen = useStudio((state) => isCanvasOnVero(state) && isShownOnceLetIn(state, relayId));
-  const isHeard = useIsHeardOnceLetIn(relayId);
+/** A newcomer whose camera is off comes into the picture with it, or by a press. */
+const waitsForCamera = (state: StudioState, relayId: string): boolean =>
+  entryOf(state, relayId) === 'new' && !isShownOnceLetIn(state, relayId);
+
+/** What viewers get of somebody when the operator approves them. `isHeard`: their group is on the broadcast. */
+export const effectOfApproval = (state: StudioState, relayId: string, isHeard: boolean): string => {
+  const hasViewers = showOf(state) !== undefined && !state.channels[MASTER_CHANNEL]?.muted;
+  const isSeen = isCanvasOnVero(state) && isShownOnceLetIn(state, relayId);
   if (hasViewers && isSeen) return 'If you approve, viewers see and hear them immediately.';
   if (hasViewers && isHeard) return 'If you approve, viewers hear them immediately, and see them once you show them.';
-  return 'Viewers see and hear them once you show them.';
+  const once = 'Viewers see and hear them once you show them';
+  if (!waitsForCamera(state, relayId)) return `${once}.`;
+  return `Their camera is off. ${once}${isCanvasOnVero(state) ? ', or if it comes on within a minute' : ''}.`;
 };
 
 /** The name of the scene into which a newcomer comes, if there are others in which they will be missing. */
-const useSceneOfApproval = (relayId: string): string | undefined =>
-  useStudio((state) => {
-    const { system, scenes, activeScene } = state;
-    if (system !== 'studio' || scenes.length < 2 || entryOf(state, relayId) !== 'new') return undefined;
-    return scenes.find(({ id }) => id === activeScene)?.name;
-  });
+const sceneOfApproval = (state: StudioState, relayId: string): string | undefined => {
+  const { system, scenes, activeScene } = state;
+  const isComing = entryOf(state, relayId) === 'new' && isShownOnceLetIn(state, relayId);
+  if (system !== 'studio' || scenes.length < 2 || !isComing) return undefined;
+  return scenes.find(({ id }) => id === activeScene)?.name;
+};
 
 const Request = ({ guest }: { guest: WaitingGuest }) => {
   const { setGuestAdmission, keepGuestWaiting } = useGuests().actions;
   const { id, name, asksAgain, isSaving, error } = guest;
-  const effect = useEffectOfApproval(id);
-  const scene = useSceneOfApproval(id);
+  const isHeard = useIsHeardOnceLetIn(id);
+  const effect = useStudio((state) => effectOfApproval(state, id, isHeard));
+  const scene = useStudio((state) => sceneOfApproval(state, id));
   const answer = (status: 'approved' | 'declined') => () => {
     // The request itself shows the failure.
     setGuestAdmission(id, status).catch(() => {});
@@ -57,6 +63,6 @@ const Request = ({ guest }: { guest: WaitingGuest }) => {
 /** Asks about the people who want to join, one at a time. */
 export const JoinRequest = () => {
   const guest = useStore(useGuests().waitingRoom, (room) => room.guest);
-  // With a `key`, the second press of a double click does not answer for the next guest.
-  return guest && <Request key={guest.id} guest={guest} />;
+  // With a `key`, the second press of a double click does not answer for the next guest, or for another name.
+  return guest && <Request key={`${guest.id} ${guest.name}`} guest={guest} />;
 };

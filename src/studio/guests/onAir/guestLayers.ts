@@ -113,14 +113,17 @@ export const withGuestNamed = <Each extends Composition>(canvas: Each, relay: Re
   return { ...canvas, remoteSources: canvas.remoteSources.map((one) => (one === layer ? { ...one, name } : one)) };
 };
 
+/** How exactly Studio knows when a guest was last here. Each note is saved. */
+const NOTED_EVERY_MS = 60 * 60_000;
+
 /** Notes the guests of Studio's own show, who may come back until it ends. */
 export const withGuestsMet = (state: StudioState): StudioState => {
+  const now = Date.now();
+  const isNoted = ({ id }: RelayRecord) => now - (state.metGuests[id]?.at ?? 0) < NOTED_EVERY_MS;
   // Neither an invitation, nor an encoder, nor a shared screen has a contribution of its own.
-  const isNew = (relay: RelayRecord) =>
-    Boolean(relay.contributionId) && !(relay.id in state.metGuests) && partOf(relay, state) === 'by group';
-  const news = state.relays
-    .filter(isNew)
-    .map(({ id, productionId = '' }) => [id, { at: Date.now(), productionId }] as const);
+  const isNews = (relay: RelayRecord) =>
+    Boolean(relay.contributionId) && !isNoted(relay) && partOf(relay, state) === 'by group';
+  const news = state.relays.filter(isNews).map(({ id, productionId = '' }) => [id, { at: now, productionId }] as const);
   return news.length > 0 ? { ...state, metGuests: { ...state.metGuests, ...Object.fromEntries(news) } } : state;
 };
 

@@ -456,6 +456,24 @@ test('after the rehearsal Studio is closed: in the evening a guest and her slide
   expect((await openAfter(7 * 24)).places()).toEqual([]);
 });
 
+test('a guest has her places until she has been away for 36 hours, however early she first came', async () => {
+  const studio = await openStudio();
+  const visit = async () => {
+    await studio.letIn('ada');
+    studio.world.contributions = [];
+    studio.world.changed('people');
+    await settle();
+  };
+  const isKnownAfter = (hours: number) => {
+    vi.setSystemTime(Date.now() + hours * 3_600_000);
+    return 'production:ada' in (guestsPart.restore?.({ ...studio.store.getState() }).metGuests ?? {});
+  };
+  await visit();
+  expect(isKnownAfter(24)).toBe(true);
+  await visit();
+  expect([isKnownAfter(20), isKnownAfter(20)]).toEqual([true, false]);
+});
+
 test('a guest who says goodbye and leaves just before the end has no place in the next show', async () => {
   const studio = await openStudio();
   await studio.letIn('ada');

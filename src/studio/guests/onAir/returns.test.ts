@@ -4,6 +4,7 @@ import { emptyComposition } from '../../composition';
 import type { RelayRecord } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
+import { doGuestsSeePreview } from './receivers';
 import { createReturns } from './returns';
 
 const { publishWhip } = vi.hoisted(() => ({ publishWhip: vi.fn() }));
@@ -117,4 +118,13 @@ test('another bitrate does not interrupt the picture of the room', async () => {
   await pass(100);
   expect([world.published, ...senders.map(({ limits }) => limits)]).toEqual([published, [2_500_000], [96_000]]);
   returns.dispose();
+});
+
+test.each<[when: string, fields: Partial<StudioState>, isSeen: boolean]>([
+  ['before the first TAKE', {}, true],
+  ['after it', { programTakeEpoch: 1 }, false],
+  ['on one screen', { studioScreenMode: 'single' }, false],
+  ['without guests', { relays: [] }, false],
+])('the guest room says whether guests see Preview %s', (_when, fields, isSeen) => {
+  expect(doGuestsSeePreview({ ...createDefaultStudioState(null), relays: [guest('ana')], ...fields })).toBe(isSeen);
 });

@@ -5,6 +5,7 @@ import { ChatView } from '../../chat';
 import { isAttendee, isContributor, isGuestGone, isOpenLink, isWebinarOpen, type RelayRecord } from '../../remote';
 import { isBroadcasting, isInAnothersShow, useStudio } from '../../runtime';
 import { useGuests } from '../createGuests';
+import { doGuestsSeePreview } from '../onAir/receivers';
 import { wordsOf } from '../productionCalls';
 import { isProductionOpen, leadsProduction } from '../state';
 import { GuestCard } from './GuestCard';
@@ -29,6 +30,7 @@ const HostedRoom = () => {
   const canEnd = useStudio((state) => isProductionOpen(state) && !isWebinarOpen(state));
   const isLive = useStudio(isBroadcasting);
   const isLeading = useStudio(leadsProduction);
+  const isPreviewSeen = useStudio(doGuestsSeePreview);
   const { key, error, run } = useAction("The guest's settings could not be changed.");
   const [list, setList] = useState<ListState>({ state: 'loading' });
   const [isEnding, setEnding] = useState(false);
@@ -59,6 +61,7 @@ const HostedRoom = () => {
       <div className="guest-room__main scroll">
         <p className="note">Prepare remote guests backstage, then bring them live with confidence.</p>
         {!isLeading && <p className="note">Guests see and hear your other Studio.</p>}
+        {isPreviewSeen && <p className="note">Guests see Preview until your first TAKE.</p>}
         {error && (
           <p className="guest-error" role="alert">
             {error}

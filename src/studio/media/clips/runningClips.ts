@@ -178,6 +178,11 @@ export const createRunningClips = ({
   const clearWay = (source: MediaSource) =>
     eyes.clearWay(source, (film) => hasEnded(transportOf(film), playableOf(film)));
 
+  /** Whether Play shows a clip to viewers that was off until then, without a TAKE. */
+  const showsOnVero = (id: string): boolean => {
+    const use = last.uses.get(id);
+    return use !== undefined && isOff(use) && eyes.opensOnVero(use.source);
+  };
   /** `isChosen`: the keys belong to this clip. If it is off, it is visible when it starts. */
   const send = (id: string, command: MediaCommand, isChosen = true) => {
     const use = last.uses.get(id);
@@ -388,6 +393,7 @@ export const createRunningClips = ({
           changeClipEverywhere(written, id, (source) => patchRecord(source, { positionSec: positionOf(source) })),
         state,
       ),
+    showsOnVero,
     send,
     stop,
     change,

@@ -55,7 +55,7 @@ export const MediaTransportBar = ({
   allClips,
   onAllClipsChange,
 }: MediaTransportBarProps) => {
-  const { positionOf, actions } = useMedia();
+  const { positionOf, showsOnVero, actions } = useMedia();
   const { id, name, metadata, missing } = source;
   const isPlaying = useIsPlaying(id);
   const targets = mediaCommandTargets(clips, id, allClips);
@@ -63,6 +63,8 @@ export const MediaTransportBar = ({
     // With "All", the replays that are over must not come back on Vero together.
     for (const target of targets) actions.sendMediaCommand(target, { type }, target === id);
   };
+  // Preview may be what a hall sees, and its film must then not reach the viewers.
+  const andShow = showsOnVero(id) ? ' and show it on Vero at once' : '';
   const clipsWord = targets.length === 1 ? 'clip' : 'clips';
   const durationSec = durationOf(source);
 
@@ -77,11 +79,17 @@ export const MediaTransportBar = ({
       <span className="transport__name" data-tip={metadata?.fileName || name}>
         {name}
       </span>
-      <IconButton icon={RotateCcw} label="Restart" onClick={() => actions.sendMediaCommand(id, { type: 'restart' })} />
+      <IconButton
+        icon={RotateCcw}
+        label="Restart"
+        data-tip={`Restart${andShow}`}
+        onClick={() => actions.sendMediaCommand(id, { type: 'restart' })}
+      />
       <IconButton
         icon={isPlaying ? Pause : Play}
         label={isPlaying ? 'Pause' : 'Play'}
         className="transport__play"
+        data-tip={isPlaying ? 'Pause' : `Play${andShow}`}
         onClick={() => send(isPlaying ? 'pause' : 'play')}
       />
       <IconButton

@@ -62,6 +62,7 @@ const openStudio = () => {
       patch(store, { isVero: true });
       await vi.advanceTimersByTimeAsync(0);
     },
+    record: () => patch(store, { isRecordingLocal: true }),
     /** A guest's sound stops during this show. */
     loseGuest: async (show: 'isVero' | 'isRecordingLocal', online: boolean) => {
       const networkHealth = { ...store.getState().networkHealth, online };
@@ -148,6 +149,7 @@ test.each<[string, (studio: Studio) => unknown, boolean]>([
     false,
   ],
   ['with the next broadcast', ({ goVero }) => goVero(), true],
+  ['with a recording beside the broadcast, such as one for each guest', ({ record }) => record(), false],
 ])('a closed notice comes back %s: %s', async (_when, happens, comesBack) => {
   const studio = openStudio();
   await studio.goVero();

@@ -144,6 +144,16 @@ test.each<[situation: string, given: Given, told: string]>([
   ],
   ['a muted click track plays beside music', { keys: { Voice: muted }, sounds: { Voice: 0.2, Music: 0.1 } }, ''],
   [
+    'the host speaks through a DAW that is muted by mistake, and the muted Mic beside it is louder',
+    { keys: { Mic: muted, Voice: muted }, sounds: { Mic: 0.2, Voice: 0.1 }, closed: ['Music'] },
+    'muted Mic, muted Voice',
+  ],
+  [
+    'Vero is muted, and the host is heard in a DAW, too',
+    { keys: { Master: muted }, sounds: { Mic: 0.2, Voice: 0.1 } },
+    'master-muted',
+  ],
+  [
     'Vero is muted, and three speak',
     { keys: { Master: muted }, sounds: { Mic: 0.1, Hall: 0.1, Lavalier: 0.1 } },
     'master-muted',

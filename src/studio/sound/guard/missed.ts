@@ -112,6 +112,7 @@ const isToldOtherwise = ({ state }: Moment, name: string, { muted, closedBySolo 
 /**
  * Whoever makes a sound that is not heard. An open microphone picks up its neighbors, so only the loudest counts, if it
  * is louder than all that is heard. The Mic is the operator's own voice and counts always, as does whoever a solo silences.
+ * A DAW or a film picks up nobody, so a louder microphone does not hide it: the operator may speak through the DAW.
  */
 const findUnheard = (moment: Moment): Missed[] => {
   const sounds = Object.entries(moment.hearing.channels).flatMap(([name, channel]) => {
@@ -131,9 +132,11 @@ const findUnheard = (moment: Moment): Missed[] => {
         ? { matter: matterOf(moment, name, because), because, channels: [name] }
         : [],
     );
-  const [loudest] = missed.filter(({ because }) => because !== 'solo');
-  const [silenced] = missed.filter(({ because }) => because === 'solo');
-  return [loudest, silenced].filter((one) => one !== undefined);
+  const kindOf = ({ because, channels: [name = ''] }: Missed) =>
+    because === 'solo' ? because : isMicLikeChannel(name, moment.hearing.channels[name] ?? {});
+  return missed.filter((one, index) =>
+    missed.slice(0, index).every((louder) => louder.matter !== one.matter && kindOf(louder) !== kindOf(one)),
+  );
 };
 
 /** Guests in the picture whose group is off the broadcast. They count before they speak. */

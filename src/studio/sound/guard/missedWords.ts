@@ -34,12 +34,12 @@ const wordsOfStopped = ([first, ...others]: readonly string[], channels: Channel
 };
 
 const wordsOfMutedMic = (channels: Channels): MissedWords => {
-  const { on, muted } = besidesMic(channels);
+  const { on, off } = besidesMic(channels);
   const words = { title: "You're muted", key: 'Unmute' };
-  if (!on && !muted) return { ...words, text: 'Did you want to talk? Click to unmute.' };
+  if (!on && !off) return { ...words, text: 'Did you want to talk? Click to unmute.' };
   // Beside loudspeakers, the Mic hears the desk. Opened by mistake, it would add an echo.
   const means = on ? 'Click to unmute your own microphone, too.' : 'Click to unmute only your own microphone.';
-  return { ...words, text: [on, muted, means].filter(Boolean).join(' ') };
+  return { ...words, text: [on, off, means].filter(Boolean).join(' ') };
 };
 
 /** What is missed, and what to do about it. */

@@ -15,7 +15,7 @@ const relays = ['Eva', 'Tom', 'Phone'].map(
 );
 const everybody = ['master', ...relays.map(({ id }) => `guest:${id}`)];
 const sound = { sends: everybody, isHeldBack: false, isInPreview: false };
-const allHear = { Mic: sound, desk: sound };
+const allHear = { Mic: sound, desk: sound, daw: sound };
 
 test.each<[what: string, channels: ChannelMap, more: Partial<StudioState>, says: string | undefined]>([
   ['all is well', { Mic: open }, { isVero: true }, undefined],
@@ -50,6 +50,12 @@ test.each<[what: string, channels: ChannelMap, more: Partial<StudioState>, says:
     'Your microphone is muted. “Vocals” and “Phone” are on.',
   ],
   [
+    'the host has taken their DAW off the broadcast, to talk to the next guest during a song',
+    { Mic: muted, desk, daw: { ...open, type: 'daw-audio', label: 'Voice', isOnAir: false } },
+    { isVero: true },
+    'Your microphone is muted. “USB Desk” is on. “Voice” is off the broadcast.',
+  ],
+  [
     'the computer has only a desk',
     { Mic: { ...muted, error: 'Gone.' }, desk },
     {},
@@ -58,6 +64,12 @@ test.each<[what: string, channels: ChannelMap, more: Partial<StudioState>, says:
   [
     'Vero is muted, and the computer has only a desk',
     { Mic: { ...muted, error: 'Gone.' }, desk, Master: muted },
+    { isVero: true },
+    'Vero is muted. Eva and Tom still hear the room.',
+  ],
+  [
+    'Vero is muted, and the host speaks through a DAW',
+    { Mic: muted, daw: { ...open, type: 'daw-audio', label: 'Voice' }, Master: muted },
     { isVero: true },
     'Vero is muted. Eva and Tom still hear the room.',
   ],

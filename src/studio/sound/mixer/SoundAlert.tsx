@@ -4,7 +4,7 @@ import { derive, useStore } from '../../../store';
 import { isListed } from '../../capture';
 import { guestNameOf } from '../../remote';
 import { type StudioState, useStudioStore } from '../../runtime';
-import { isMicLikeChannel, MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../channels';
+import { MASTER_CHANNEL, MICROPHONE_CHANNEL, mayCarryVoices } from '../channels';
 import { useSound } from '../createSound';
 import type { HeardChannels } from '../graph/routes';
 import { isTold } from '../guard/missed';
@@ -23,10 +23,13 @@ const ONLY_GUESTS = 'Only your guests are heard.';
 
 type Situation = { state: StudioState; hearing: Hearing; heard: HeardChannels };
 
-/** The guests who hear a microphone. "Mute Vero" does not change that. The operator's own phone does not count. */
+/**
+ * The guests who hear the room, also through a DAW. "Mute Vero" does not change that. The operator's own phone does not
+ * count.
+ */
 const guestsInEarshot = ({ state: { channels, relays }, heard }: Situation): string[] => {
   const buses = Object.entries(channels).flatMap(([name, channel]) =>
-    isMicLikeChannel(name, channel) && !isSilent(channels, name) && channel.gain > 0 ? (heard[name]?.sends ?? []) : [],
+    mayCarryVoices(name, channel) && !isSilent(channels, name) && channel.gain > 0 ? (heard[name]?.sends ?? []) : [],
   );
   return relays
     .filter((relay) => !relay.ownerDevice && buses.includes(guestBusId(busKeyOf(relay))))
@@ -39,9 +42,9 @@ export const soundAlertOf = (situation: Situation): string | undefined => {
   const { channels, microphones, selectedMicrophoneId, outputMonitoring } = state;
   const hasAudience = listenersOf(state) === 'audience';
   const onlyGuests = hasAudience && areOnlyGuestsHeard(hearing.channels, state.relays) ? ONLY_GUESTS : undefined;
-  const { on, muted } = besidesMic(hearing.channels);
+  const { on, off } = besidesMic(hearing.channels);
   /** What there is besides the Mic, which nobody hears. */
-  const others = on ? `${on} ${muted}`.trim() : (onlyGuests ?? (muted || 'Nobody hears you.'));
+  const others = on ? `${on} ${off}`.trim() : (onlyGuests ?? (off || 'Nobody hears you.'));
   const mic = channels[MICROPHONE_CHANNEL];
   // First, because people speak freely now. A desk may carry their voices while the Mic has no device.
   const guests = channels[MASTER_CHANNEL]?.muted ? guestsInEarshot(situation) : [];

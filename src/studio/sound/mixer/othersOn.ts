@@ -25,13 +25,15 @@ const sentence = (inputs: ReturnType<typeof roomInputs>, are: string): string =>
   return names.length > 0 ? `${NAMES.format(names)} ${names.length === 1 ? 'is' : 'are'} ${are}.` : '';
 };
 /**
- * What there is besides the Mic: "“Music” is on." and "“Voice” is muted." A desk or a DAW may carry the whole show, and
- * the Mic is then muted on purpose. Whoever opens only the Mic would send out the wrong sound.
+ * What there is besides the Mic: "“Music” is on." and "“Voice” is muted." or "“Voice” is off the broadcast." A desk or a
+ * DAW may carry the whole show, and the Mic is then muted on purpose. Whoever opens only the Mic would send out the wrong
+ * sound.
  */
-export const besidesMic = (channels: Channels): { on: string; muted: string } => {
+export const besidesMic = (channels: Channels): { on: string; off: string } => {
   const others = (because?: UnheardBecause) =>
     roomInputs(channels, because).filter(([name]) => name !== MICROPHONE_CHANNEL);
-  return { on: sentence(others(), 'on'), muted: sentence(others('muted'), 'muted') };
+  const off = [sentence(others('muted'), 'muted'), sentence(others('routing'), 'off the broadcast')];
+  return { on: sentence(others(), 'on'), off: off.filter(Boolean).join(' ') };
 };
 
 /** "“Voice” is still heard." It may pick up what the operator says to a group while "Talk" is held. */

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import type { RelayRecord } from '../../remote';
+import { createDefaultStudioState } from '../../studioState';
+import { effectOfApproval } from './JoinRequest';
+
+test.each([
+  { isCameraOff: false, isHeard: false, says: 'If you approve, viewers see and hear them immediately.' },
+  {
+    isCameraOff: true,
+    isHeard: false,
+    says: 'Their camera is off. Viewers see and hear them once you show them, or if it comes on within a minute.',
+  },
+  {
+    isCameraOff: true,
+    isHeard: true,
+    says: 'If you approve, viewers hear them immediately, and see them once you show them.',
+  },
+])('on one screen, on air, camera off: $isCameraOff, group on air: $isHeard', ({ isCameraOff, isHeard, says }) => {
+  const relays = [{ id: 'ada', contributionId: 'ada', contributorVideoMuted: isCameraOff } as RelayRecord];
+  const state = { ...createDefaultStudioState(null), isVero: true, studioScreenMode: 'single', relays } as const;
+  expect(effectOfApproval(state, 'ada', isHeard)).toBe(says);
+});
