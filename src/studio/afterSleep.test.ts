@@ -131,10 +131,13 @@ test.each(['open', 'closed'] as const)(
   async (state) => {
     const remoteProduction = { id: 'p', status: 'open', webinar: { enabled: true, state: 'open' } };
     const atService = { id: 'p', webinar: { enabled: state === 'open', state } } as Production;
-    const studio = setUp('desktop', { system: 'varbinar', remoteProduction } as unknown as StudioState, atService);
+    const onStage = { system: 'varbinar', remoteProduction, screenShares: [{ id: 's', visible: true }] };
+    const studio = setUp('desktop', onStage as unknown as StudioState, atService);
     const notices = () => openNotices(studio.state()).map(({ title }) => title);
+    const isTold = () => openNotices(studio.state())[0]?.text?.includes('still see your screen');
     studio.wake(120_000);
     await studio.pass(10_000);
+    expect(isTold()).toBe(true);
     expect(studio.state().cameraSources).toMatchObject([{ visible: false }]);
     expect(notices()).toEqual(['The computer was asleep']);
     expect(studio.heard.splice(0)).toEqual(['recording ended', 'handled']);
@@ -142,6 +145,7 @@ test.each(['open', 'closed'] as const)(
     await studio.pass(60_000);
     expect(studio.heard).toEqual(['recording ended', 'asking', 'handled', 'asking', 'closing']);
     expect(notices()).toEqual(['The computer was asleep', 'The webinar is closed']);
+    expect(isTold()).toBe(false);
   },
 );
 

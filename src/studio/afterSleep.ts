@@ -3,6 +3,7 @@ import type { StudioCapabilities } from '../config/studioCapabilities';
 import type { RunEvery } from '../exactTimer';
 import { type Store, watch } from '../store';
 import { type Broadcast, MICROPHONES_MUTED, RESUMES_WITHIN_MS, withDevicesClosed } from './broadcast';
+import { isLayerSeen } from './composition';
 import type { Contributor } from './contributor';
 import { type Guests, hasReceivingGuests, isWebinarOpen } from './guests';
 import {
@@ -108,8 +109,16 @@ export const endShowAfterSleep = (given: Given): (() => void) => {
     const isOnStage = state.system === 'varbinar';
     if (isGuest) void contributor.actions.disconnectProductionContribution();
     // Another Studio may hold a webinar beside this show.
-    if (isHoldingWebinar(state) && ms > WEBINAR_WAITS_MS) void closeWebinar();
-    const words = [isGuest && 'You have left the live.', MICROPHONES_MUTED, isOnStage && 'Your camera is off.'];
+    const isHost = isHoldingWebinar(state);
+    const staysOpen = ms <= WEBINAR_WAITS_MS;
+    if (isHost && !staysOpen) void closeWebinar();
+    const isScreenSeen = isHost && staysOpen && state.screenShares.some(isLayerSeen);
+    const words = [
+      isGuest && 'You have left the live.',
+      MICROPHONES_MUTED,
+      isOnStage && 'Your camera is off.',
+      isScreenSeen && 'People in the webinar still see your screen.',
+    ];
     // The end of a broadcast has a dialog that says the same, but for the camera.
     if (isOnStage || !isBroadcasting(state))
       notices.showNoticeModal({ title: 'The computer was asleep', text: words.filter(Boolean).join(' ') });

@@ -27,11 +27,13 @@ const openWebinar = async () => {
   switchSystem('varbinar');
   await settle();
   const due: PlannedWebinar[] = [];
+  /** Scheduled on another computer, or while this Studio was offline. */
+  const unread: PlannedWebinar[] = [];
   const room = createRoom({
     store,
     guests,
     switchSystem,
-    plansChanged: () => {},
+    readPlans: async () => void due.push(...unread.splice(0)),
     nearestPlan: () => due[0],
     settings: createWebinarSettings(noStorage, ''),
     cancelPlan: async () => {
@@ -43,7 +45,7 @@ const openWebinar = async () => {
     ...studio,
     room,
     switchSystem,
-    due,
+    unread,
     people: createPeopleActions({ store, guests }),
     link: () => room.linkOf(store.getState()),
     system: () => store.getState().system,
@@ -162,6 +164,15 @@ test.each([
   ]);
 });
 
+test('between two groups, the host closes the room and keeps its link', async () => {
+  const { room, comeIn, countOf, world, system } = await openWebinar();
+  await room.actions.copyInvite().catch(() => {});
+  await comeIn('ana');
+  room.actions.requestEnd();
+  await room.actions.answerQuestion('close');
+  expect([system(), countOf('end'), world.webinar?.state]).toEqual(['varbinar', 0, 'closed']);
+});
+
 test('a room stays open after a broadcast, and no second one opens beside it', async () => {
   const { room, guests, store, countOf } = await openWebinar();
   await room.actions.copyInvite().catch(() => {});
@@ -179,8 +190,8 @@ test.each([
   { answer: 'declineQuestion', opened: 'a new one', isPlanned: false, rooms: 1 },
   { answer: 'dropQuestion', opened: 'none', isPlanned: false, rooms: 0 },
 ] as const)('near the time of a planned webinar its link is offered first; $answer opens $opened', async (given) => {
-  const { room, world, due, countOf } = await openWebinar();
-  due.push({ production: { id: 'planned', title: 'Harbour talk' }, link: null });
+  const { room, world, unread, countOf } = await openWebinar();
+  unread.push({ production: { id: 'planned', title: 'Harbour talk' }, link: null });
   void room.actions.copyInvite().catch(() => {});
   await settle();
   expect([room.store.getState().question?.about, countOf('configureWebinar')]).toEqual(['instead', 0]);

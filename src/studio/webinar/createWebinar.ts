@@ -45,7 +45,7 @@ export const createWebinar = (given: Given) => {
     ...given,
     settings,
     cancelPlan: plans.cancel,
-    plansChanged: plans.refresh,
+    readPlans: plans.refresh,
     nearestPlan: () => nearestWebinar(plans.store.getState().planned),
   });
   const chat = createRoomChat(given);

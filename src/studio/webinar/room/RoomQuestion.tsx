@@ -75,7 +75,7 @@ const wordsFor = (question: Question, room: Room): Words => {
   if (question.about === 'end')
     return {
       title: 'End the webinar for everyone?',
-      text: `Everyone in the room is disconnected and the link stops working.${hasGuestLinks ? ' Your guest links stop working, too.' : ''}${suffix}`,
+      text: `Everyone in the room is disconnected and the link stops working.${hasGuestLinks ? ' Your guest links stop working, too.' : ''} For another group with the same link, choose “${keepsLinks}”.${suffix}`,
       no: 'No, keep it open',
       yes: 'Yes, end webinar',
     };
@@ -117,6 +117,7 @@ export const RoomQuestion = () => {
   const hasGuestLinks = relays.some(isOpenLink);
   const isAnswering = answering !== null;
   const canLeaveAnyway = error !== '' && !blocker && (question.about === 'end' || question.about === 'leave');
+  const mayClose = question.about === 'end' || (question.about === 'leave' && hasPeople);
   const keepsLinks = canLeaveAnyway ? 'Leave anyway' : 'Close for now';
   const about = { guests, hasGuestLinks, isEarly, hasPeople, keepsLinks, staying };
   const { title, text, no, yes } = wordsFor(question, about);
@@ -143,7 +144,7 @@ export const RoomQuestion = () => {
               Leave anyway
             </Button>
           )}
-          {question.about === 'leave' && hasPeople && !canLeaveAnyway && (
+          {mayClose && !canLeaveAnyway && (
             <Button
               disabled={answering === 'yes'}
               isBusy={answering === 'close'}

@@ -25,7 +25,7 @@ const LAST_ROOM_OVER = { everyoneOnStage: false, micsLocked: false };
  */
 export type RoomQuestion =
   { about: 'end' | 'leave' } | { about: 'cancel' | 'open' | 'instead' | 'clear'; plan: PlannedWebinar };
-/** `close`: the host leaves, and the link works again when the room opens. */
+/** `close`: the room closes, and the link works again when it opens. */
 type RoomAnswer = 'yes' | 'close';
 export type RoomState = {
   isOpening: boolean;
@@ -43,7 +43,8 @@ type Given = {
   switchSystem: (system: StudioSystem) => boolean;
   /** Cancels a scheduled webinar. */
   cancelPlan: (plan: PlannedWebinar) => Promise<void>;
-  plansChanged: () => void;
+  /** If the service does not answer, the known list stays. */
+  readPlans: () => Promise<void>;
   /** The scheduled webinar in front of which people may be waiting. */
   nearestPlan: () => PlannedWebinar | undefined;
   notices: Pick<Notices, 'showNoticeModal'>;
@@ -90,7 +91,7 @@ const STILL_SO: Record<RoomQuestion['about'], string> = {
  * Opens the room of a webinar, hands out its link and closes it. Each change counts once the service has confirmed it.
  */
 export const createRoom = (given: Given) => {
-  const { store, guests, settings, switchSystem, cancelPlan, plansChanged, nearestPlan, notices } = given;
+  const { store, guests, settings, switchSystem, cancelPlan, readPlans, nearestPlan, notices } = given;
   const room = createStore<RoomState>({ isOpening: false, question: null, answering: null, error: '' });
   const { actions, links } = guests;
   let opening: Promise<void> | undefined;
@@ -189,12 +190,13 @@ export const createRoom = (given: Given) => {
       const text = wordsOf(failure, 'The service did not answer. Try again.');
       notices.showNoticeModal({ title: 'The webinar could not be opened', text });
     }
-    plansChanged();
+    void readPlans();
   };
 
   const carryOut = async (question: RoomQuestion, answer: RoomAnswer) => {
     if (question.about === 'cancel') return cancelPlan(question.plan);
     if (question.about === 'leave') return leave(answer);
+    if (answer === 'close') return actions.closeWebinarRoom();
     if (question.about === 'end' || question.about === 'clear') return actions.endRemoteProduction();
   };
   /** The request failed, but the room has closed: only the answer was lost. */
@@ -210,6 +212,13 @@ export const createRoom = (given: Given) => {
        * the operator has cancelled.
        */
       copyInvite: async (): Promise<boolean> => {
+        // One may have been scheduled on another computer, or while this one was offline.
+        if (!isWebinarOpen(store.getState())) {
+          patch(room, { isOpening: true });
+          await readPlans();
+          patch(room, { isOpening: false });
+        }
+        if (hasLeft()) return false;
         const plan = isWebinarOpen(store.getState()) ? undefined : nearestPlan();
         if (plan && plan.production.id !== store.getState().remoteProduction?.id) {
           const isWanted = await wantsPlanned(plan);
@@ -281,7 +290,7 @@ export const createRoom = (given: Given) => {
           patch(room, { answering: null, ...(isAnswered && { question: null }) });
           if (question.about === 'leave') switchSystem('studio');
           if (question.about === 'open' || question.about === 'clear') await openPlanned(question.plan);
-          plansChanged();
+          void readPlans();
         } catch (failure) {
           const error = wordsOf(failure, 'The service did not answer. Try again.');
           patch(room, { answering: null, error });
