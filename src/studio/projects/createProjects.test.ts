@@ -432,21 +432,21 @@ test.each<[string, Partial<StudioState>]>([
   ['in the webinar runs', { system: 'varbinar', remoteProduction: { webinar: { state: 'open' } } as never }],
 ])('nothing is loaded while a broadcast %s, also when that begins during the load', async (_what, broadcast) => {
   const { preset } = await saved();
+  const refusal = expect.stringMatching(/^(Stop the live stream|End the webinar) before loading/);
   const second = await computer(broadcast, { preset });
+  expect([second.mayLoadPreset(), second.projects.getState().error]).toEqual([false, refusal]);
   expect(await second.loadPreset('evening')).toBe(false);
   expect(second.host.loadPreset).not.toHaveBeenCalled();
 
   const third = await computer({}, { preset });
+  expect(third.mayLoadPreset()).toBe(true);
   const loading = third.loadPreset('evening');
   expect(await third.savePreset('Meanwhile')).toBe(false);
   patch(third.store, broadcast);
   const before = third.state();
   expect(await loading).toBe(false);
   expect(third.state()).toBe(before);
-  expect(third.projects.getState()).toMatchObject({
-    busy: false,
-    error: expect.stringMatching(/^(Stop the live stream|End the webinar) before loading/),
-  });
+  expect(third.projects.getState()).toMatchObject({ busy: false, error: refusal });
 });
 
 test('the dialog returns for the next missing source once one is fixed, and works with damaged sources', async () => {

@@ -167,10 +167,14 @@ export const createProjects = ({
     return {};
   };
 
-  const refuseLive = () => {
+  const whyNotLoaded = (): string | undefined => {
     const state = store.getState();
-    if (isBroadcasting(state) || isContributing(state)) throw new Error(LIVE_MESSAGE);
-    if (isHoldingWebinar(state)) throw new Error(WEBINAR_MESSAGE);
+    if (isBroadcasting(state) || isContributing(state)) return LIVE_MESSAGE;
+    return isHoldingWebinar(state) ? WEBINAR_MESSAGE : undefined;
+  };
+  const refuseLive = () => {
+    const reason = whyNotLoaded();
+    if (reason) throw new Error(reason);
   };
 
   const withFilesChosenHere = async (workspace: UnknownRecord): Promise<UnknownRecord> => {
@@ -286,6 +290,12 @@ export const createProjects = ({
             saved.unreadable.length > 0 ? `${info} These could not be read: ${named(saved.unreadable)}.` : '';
           return changed({ current: projectOf(folder, saved.manifest), selectedPresetId: id, info, error });
         }),
+      /** Whether a preset can be loaded now. If not, the dialog says why. Ask this before the operator has to confirm. */
+      mayLoadPreset: (): boolean => {
+        const error = whyNotLoaded() ?? '';
+        patch(projects, { error, info: '' });
+        return error === '';
+      },
       loadPreset: (presetId: string) =>
         run(async () => {
           const { folder } = opened();

@@ -71,7 +71,8 @@ export const PresetList = ({ project, onAskName }: PresetListProps) => {
   const isRecording = useStudio((state) => state.isRecordingLocal);
   const { name: projectName, presets } = project.manifest;
 
-  const load = ({ id, name }: PresetEntry) =>
+  const load = ({ id, name }: PresetEntry) => {
+    if (!actions.mayLoadPreset()) return;
     setQuestion({
       title: 'Load preset?',
       text: inSentences(
@@ -82,6 +83,7 @@ export const PresetList = ({ project, onAskName }: PresetListProps) => {
       accept: 'Load preset',
       run: () => actions.loadPreset(id),
     });
+  };
   const saveOver = ({ id, name }: PresetEntry) =>
     setQuestion({
       title: 'Save over preset?',

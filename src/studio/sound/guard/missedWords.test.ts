@@ -27,6 +27,20 @@ test.each<[because: Missed['because'], name: string, more: object, title: string
     '“USB Desk” is on. “Voice” is muted. Click to unmute your own microphone, too.',
   ],
   ['muted', 'desk', { desk }, '“USB Desk” is muted', 'Somebody is speaking there. Click to unmute.'],
+  [
+    'solo',
+    'desk',
+    { desk, daw, Master: { ...open, solo: 'daw' } },
+    'Only “Voice” is heard',
+    'Its solo is on. Everybody else is silent until you clear it.',
+  ],
+  [
+    'solo',
+    'desk',
+    { desk, daw: { ...daw, muted: true }, Master: { ...open, solo: 'daw' } },
+    '“Voice” is muted, and nobody else is heard',
+    'Its solo is on. Everybody else is silent until you clear it.',
+  ],
   ['fader', 'daw', { daw }, 'The fader of “Voice” is at the bottom', 'Nobody hears it. Raise it in the mixer.'],
   [
     'stopped',

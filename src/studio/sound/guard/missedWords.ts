@@ -64,12 +64,15 @@ export const missedWords = (
         key: 'Let them be heard',
       };
     }
-    case 'solo':
+    case 'solo': {
+      const soloed = soloedChannelOf(channels) ?? '';
+      const soloist = `“${titleOf(channels, soloed)}”`;
       return {
-        title: `Only “${titleOf(channels, soloedChannelOf(channels))}” is heard`,
+        title: channels[soloed]?.muted ? `${soloist} is muted, and nobody else is heard` : `Only ${soloist} is heard`,
         text: 'Its solo is on. Everybody else is silent until you clear it.',
         key: 'Clear solo',
       };
+    }
     case 'master-muted':
       return { title: 'Vero audio is muted', text: 'Did you want to talk? Click to unmute.', key: 'Unmute Vero' };
     case 'master-fader':
