@@ -74,6 +74,19 @@ describe('the cameras of all scenes', () => {
     await pass();
     expect(notice()).toBeNull();
   });
+
+  test('are told apart by their scenes if two equal ones have the same name', async () => {
+    const equal = ['left', 'right'].map((deviceId) => ({ deviceId, label: 'Webcam', port: deviceId }));
+    const scenes = equal.map(({ deviceId }) => withCameras({ ...cameraLayer(deviceId), deviceLabel: 'Webcam' }));
+    const { pull, notice } = captureWith(equal, production(...scenes));
+    await pass();
+    pull('right');
+    await pass();
+    expect(notice()?.text).toMatch(/^Camera 1 in “Scene 1” \(Webcam\): /);
+    pull('left');
+    await pass();
+    expect(notice()?.text).toMatch(/^Camera 1 in “Scene 0” \(Webcam\), Camera 1 in “Scene 1” \(Webcam\): /);
+  });
 });
 
 describe('shared windows and displays', () => {

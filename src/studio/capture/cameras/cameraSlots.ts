@@ -1,6 +1,6 @@
 import { CAMERA_RECONNECT_MESSAGE, type CameraSource } from '../../composition';
 import { isAtWork, type Store, type StudioState } from '../../runtime';
-import { type CanvasActions, canvasesOf } from '../../scenes';
+import { type CanvasActions, canvasesOf, canvasOfScene } from '../../scenes';
 import { isNamed, rememberDevice } from '../devices/knownDevices';
 import { heldCompositions, type OnAir } from '../heldLayers';
 import type { LayerCaptures } from '../layerCaptures';
@@ -130,6 +130,17 @@ export const createCameraSlots = ({ store, onAir, captures, layers }: Given) => 
       return [slot.id, ...empty().flatMap((other) => (other.id !== slot.id && isAlike(other) ? other.id : []))];
     },
     waitsForChoice: ({ id, waitsForChoice }: CameraSource) => waitsForChoice && !chosen.has(id),
+    /** Each scene may have a "Camera 1". If these are two equal cameras, the scene tells which one is meant. */
+    nameOf: ({ id, name, deviceId, deviceLabel }: CameraSource): string => {
+      const isUnclear = all().some(
+        (other) => other.name === name && other.deviceLabel === deviceLabel && other.deviceId !== deviceId,
+      );
+      const state = store.getState();
+      const scene = state.scenes.find((one) =>
+        canvasOfScene(state, one.id)?.cameraSources.some((camera) => camera.id === id),
+      );
+      return isUnclear && scene ? `${name} in “${scene.name}”` : name;
+    },
     troubleOf: (id: string) => troubles.get(id),
     describe,
     fill: (ids: readonly string[], capture: CameraCapture) => {

@@ -28,9 +28,14 @@ const isOfSameCamera = (one: CameraSource, other: CameraSource): boolean =>
   one.deviceId === other.deviceId && one.deviceLabel === other.deviceLabel;
 
 /** Names each camera once, however many layers show it. */
-export const cameraDisconnectedNotice = (layers: readonly CameraSource[]): StudioNotice => {
+export const cameraDisconnectedNotice = (
+  layers: readonly CameraSource[],
+  nameOf: (layer: CameraSource) => string,
+): StudioNotice => {
   const cameras = layers.filter((layer) => layers.find((other) => isOfSameCamera(other, layer)) === layer);
-  const names = cameras.map(({ name, deviceLabel }) => (deviceLabel ? `${name} (${deviceLabel})` : name));
+  const names = cameras.map((camera) =>
+    camera.deviceLabel ? `${nameOf(camera)} (${camera.deviceLabel})` : nameOf(camera),
+  );
   return {
     title: 'Camera Disconnected',
     text: `${names.join(', ')}: ${names.length === 1 ? 'its picture returns when it is' : 'their pictures return when they are'} plugged in.`,

@@ -44,7 +44,7 @@ export const createLostCameras = (given: Given) => {
     // A camera that was unplugged a moment ago is named again. One that has been away since the start is not.
     const lostIds = [...(told?.slotIds ?? []), ...slotIds];
     const gone = slots.all().filter(({ id }) => lostIds.includes(id) && slots.troubleOf(id) === trouble);
-    const notice = trouble === 'refused' ? CAMERAS_REFUSED_NOTICE : cameraDisconnectedNotice(gone);
+    const notice = trouble === 'refused' ? CAMERAS_REFUSED_NOTICE : cameraDisconnectedNotice(gone, slots.nameOf);
     notices.showNoticeModal(notice);
     told = { title: notice.title, slotIds: gone.map(({ id }) => id) };
   };
