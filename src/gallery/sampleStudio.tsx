@@ -88,6 +88,7 @@ export const createSampleRuntime = (
     onAir: createStore({ composition: cloneComposition(store.getState()) }),
   };
   for (const { areaName } of AREAS) services[areaName] ??= { actions: {} };
+  services[useMedia.areaName] = { transports: createStore({}), ...(services[useMedia.areaName] as object) };
   const hearing = derive([store], store.getState, hearingOf);
   services[useSound.areaName] = { ...SOUND, hearing, ...(services[useSound.areaName] as object) };
   return { store, services };
