@@ -50,19 +50,28 @@ export const addHummingGuest = async (
   { isConnected = false } = {},
 ): Promise<void> =>
   (await runtimeOf(page)).evaluate(
-    async ({ actions }, [guest, frequency, comesFromAfar]) => {
+    async ({ actions, store }, [guest, frequency, comesFromAfar]) => {
+      const inject = (stream: MediaStream) => {
+        actions.injectGuestTrack(guest, stream, guest);
+        // Nobody has invited this guest, so the channel would go with the next change of the list of guests.
+        store.update((state) => {
+          const id = `guest:${guest}`;
+          const channel = state.channels[id];
+          return channel ? { ...state, channels: { ...state.channels, [id]: { ...channel, removable: true } } } : state;
+        });
+      };
       const silent = { sampleRate: 48_000, latencyHint: 'playback', sinkId: { type: 'none' } } as const;
       const context = new AudioContext(silent);
       const voice = new OscillatorNode(context, { frequency });
       const line = context.createMediaStreamDestination();
       voice.connect(new GainNode(context, { gain: 0.25 })).connect(line);
       voice.start();
-      if (!comesFromAfar) return actions.injectGuestTrack(guest, line.stream, guest);
+      if (!comesFromAfar) return inject(line.stream);
       const there = new RTCPeerConnection();
       const here = new RTCPeerConnection();
       there.onicecandidate = ({ candidate }) => here.addIceCandidate(candidate ?? undefined);
       here.onicecandidate = ({ candidate }) => there.addIceCandidate(candidate ?? undefined);
-      here.ontrack = ({ track }) => actions.injectGuestTrack(guest, new MediaStream([track]), guest);
+      here.ontrack = ({ track }) => inject(new MediaStream([track]));
       for (const track of line.stream.getTracks()) there.addTrack(track, line.stream);
       await there.setLocalDescription();
       await here.setRemoteDescription(there.localDescription as RTCSessionDescription);
