@@ -49,6 +49,7 @@ const useSample = (session: Partial<ContributorSession>, given: Partial<typeof i
         standIn<Contributor>(useContributor, {
           invitation: createStore({ ...invitation, ...given }),
           refusal: () => refusal,
+          lastName: () => '',
         } as never);
         const composition = emptyComposition(createDefaultStudioState(null));
         standIn(useProgram, { onAir: createStore({ composition }) } as never);
