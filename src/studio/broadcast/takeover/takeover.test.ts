@@ -65,7 +65,11 @@ test('a scene that was opened just before the page died, and is not saved as the
   const layoutsOf = (x: number) => ({ landscape: {}, portrait: { screens: { slides: { ...place, x } } } });
   const composition = cloneComposition(blank);
   const sceneOf = (id: string, x: number) => ({
-    ...{ id, name: id, composition, createdAt: 0, updatedAt: 0 },
+    id,
+    name: id,
+    composition,
+    createdAt: 0,
+    updatedAt: 0,
     aspectLayouts: layoutsOf(x),
   });
   const single = { ...blank, studioScreenMode: 'single' as const };
