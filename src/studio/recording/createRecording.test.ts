@@ -436,6 +436,29 @@ test.each(['', 'USER_STOPPED'])(
   },
 );
 
+test('a broadcast is lost for good: once its notice is closed, another says that the recording goes on', async () => {
+  const { toggleLocalRecording, goVero, store, notice } = setUp();
+  toggleLocalRecording();
+  goVero();
+  await pass();
+  const lose = async () => {
+    patch(store, { isVero: false, veroFailure: { message: 'The connection was lost.' } });
+    await pass();
+  };
+  await lose();
+  expect(notice()).toBeNull();
+  // "Restart Broadcast".
+  patch(store, { veroFailure: null });
+  patch(store, { isStartingVero: true });
+  await pass();
+  expect(notice()).toBeNull();
+  patch(store, { isStartingVero: false });
+  await lose();
+  patch(store, { veroFailure: null });
+  await pass();
+  expect(notice()).toMatchObject({ title: 'The recording goes on', acceptText: 'Stop recording' });
+});
+
 test('after the end of a webinar, too, a notice says that the recording goes on', async () => {
   const { toggleLocalRecording, store, notice } = setUp();
   const webinar = (state: string) =>
