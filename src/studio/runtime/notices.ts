@@ -60,6 +60,7 @@ export const createNotices = (store: Store<StudioState>) => {
       void window.dispatchEvent(new CustomEvent('varnelo:device-retry', { detail: { device } })),
   };
 };
+
 const isInShow = (state: StudioState): boolean =>
   isBroadcasting(state) || isHoldingWebinar(state) || isContributing(state);
 
