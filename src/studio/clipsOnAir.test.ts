@@ -156,6 +156,7 @@ const openStudio = (mode: Mode, mediaSources: MediaSource[], fields: Partial<Stu
     started: () => started.splice(0),
     playing: () => [...players.values()].flatMap(({ given, file }) => (isPlaying(given.id) ? file : [])),
     openings: () => openings,
+    onPreview: () => store.getState().mediaSources.flatMap(({ id, visible }) => (visible ? id : [])),
     onVero: () => takes.onAir.getState().composition.mediaSources.flatMap(({ id, visible }) => (visible ? id : [])),
     sceneIds: () => store.getState().scenes.map(({ id }) => id),
   };
@@ -445,6 +446,7 @@ test.each(MODES)('%s: an old replay is seen although the film in front holds its
   await studio.goVero();
   studio.end('film');
   studio.send('old', { type: 'play' });
+  expect(studio.onPreview()).toEqual(['old']);
   await studio.take();
   expect([studio.onVero(), studio.playing()]).toEqual([['old'], ['old']]);
   await studio.leaveAndReturn();
@@ -453,6 +455,16 @@ test.each(MODES)('%s: an old replay is seen although the film in front holds its
   studio.send('old', { type: 'play' });
   await studio.take();
   expect(studio.onVero()).toEqual(['old', 'film']);
+});
+
+test('a film that has made way for another on Preview is back there with the show, as on Vero', async () => {
+  const studio = openStudio('studio', [{ ...clip('old'), visible: false }, film()]);
+  await studio.take();
+  studio.end('film');
+  studio.send('old', { type: 'play' });
+  expect(studio.onPreview()).toEqual(['old']);
+  await studio.goVero();
+  expect([studio.onVero(), studio.onPreview()]).toEqual([['film'], ['old', 'film']]);
 });
 
 test.each(MODES)('%s: films that were off and were tried with Play wait for Play in the show, too', async (mode) => {

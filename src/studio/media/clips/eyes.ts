@@ -21,13 +21,14 @@ type Given = {
   changeHistory: Canvas['changeHistory'];
 };
 
-/**
- * The films on Vero that have hidden themselves and that the next show plays again. One that has been deleted or
- * switched off on Preview stays away.
- */
+/** The films that the next show plays. One that has been deleted or switched off on Preview stays away. */
+const filmsOfShow = (state: StudioState, sceneId: string): string[] =>
+  clipsInScene(state, sceneId).flatMap((film) => (film.isOver || isActive(film) ? film.id : []));
+
+/** The films on Vero that have hidden themselves and that the next show plays again. */
 export const filmsBackWithShow = (state: StudioState, { composition, sceneId }: OnAir): MediaSource[] => {
-  const wanted = clipsInScene(state, sceneId).filter((film) => film.isOver || isActive(film));
-  return composition.mediaSources.filter((film) => film.isOver && wanted.some(({ id }) => id === film.id));
+  const wanted = filmsOfShow(state, sceneId);
+  return composition.mediaSources.filter(({ id, isOver }) => isOver && wanted.includes(id));
 };
 
 /** Shows and hides clips by themselves, which is no step of undo: films at their end, and clips that Play starts. */
@@ -80,13 +81,13 @@ export const createEyes = ({ store, program, changeHistory }: Given) => {
       else if (playableOf(source).settings.autoPlay === 'off')
         changeScene(store.getState().activeScene, changeClip(id, hiddenAtEnd));
     },
-    /** A film that begins with its scene is visible again once that scene has left Vero. */
+    /** A film that begins with its scene is visible again once that scene has left Vero: the next TAKE begins it. */
     bringFilmsBack: () => {
       const { composition, sceneId: takenId } = onAir.getState();
-      const isOverOnVero = (id: string) => findLayer(composition, 'mediaSources', id)?.isOver === true;
+      const isTaken = (id: string) => findLayer(composition, 'mediaSources', id) !== undefined;
       const state = store.getState();
       for (const sceneId of [state.activeScene, ...waitingScenes(state).map(({ id }) => id)]) {
-        const stays = (id: string) => !isAnotherScene(sceneId, takenId) && isOverOnVero(id);
+        const stays = (id: string) => !isAnotherScene(sceneId, takenId) && isTaken(id);
         const isBack = clipsInScene(state, sceneId).some(({ id, isOver }) => isOver && !stays(id));
         if (isBack) changeScene(sceneId, withFilmsBack(stays));
       }
@@ -98,10 +99,11 @@ export const createEyes = ({ store, program, changeHistory }: Given) => {
     beginShow: () => {
       program.change(withFilmsOfScene);
       store.update((state) => changeEveryCanvas(state, withFilmsOfScene));
-      const returning = filmsBackWithShow(store.getState(), onAir.getState()).map(({ id }) => id);
+      const { sceneId } = onAir.getState();
+      const wanted = filmsOfShow(store.getState(), sceneId);
       changeScene(
-        onAir.getState().sceneId,
-        withFilmsBack((id) => !returning.includes(id)),
+        sceneId,
+        withFilmsBack((id) => !wanted.includes(id)),
       );
     },
   };
