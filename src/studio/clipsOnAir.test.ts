@@ -457,6 +457,20 @@ test.each(MODES)('%s: an old replay is seen although the film in front holds its
   expect(studio.onVero()).toEqual(['old', 'film']);
 });
 
+test('a film that is over makes way for somebody who is called on stage, and is back with its scene', async () => {
+  const studio = openStudio('single', [film()], { system: 'varbinar' });
+  const ana = { id: 'ana', name: 'Ana', x: 34, y: 34, w: 461, h: 259, visible: true, enabled: true };
+  patch(studio.store, { remoteSources: [ana], layerOrder: ['ana', 'film'] });
+  studio.send('film', { type: 'play' });
+  studio.clearWay('ana');
+  expect(studio.onVero()).toEqual(['film']);
+  studio.end('film');
+  studio.clearWay('ana');
+  expect(studio.onVero()).toEqual([]);
+  await studio.leaveAndReturn();
+  expect([studio.onVero(), studio.playing()]).toEqual([['film'], ['film']]);
+});
+
 test('a film that has made way for another on Preview is back there with the show, as on Vero', async () => {
   const studio = openStudio('studio', [{ ...clip('old'), visible: false }, film()]);
   await studio.take();

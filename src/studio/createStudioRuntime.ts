@@ -350,6 +350,7 @@ export const createStudioRuntime = ({
       canvas,
       addLog,
       captured: feeds.sources,
+      clearWay: media.clearWay,
       levels: sound.levels,
       runEvery,
       page: window,

@@ -104,6 +104,7 @@ export const createMedia = ({ store, host, program, notices, addLog, ...given }:
     moment: clips.moment,
     filmsOnVero: clips.filmsOnVero,
     showsOnVero: clips.showsOnVero,
+    clearWay: clips.clearWay,
     dispose: () => {
       stopRemembering();
       watcher.dispose();

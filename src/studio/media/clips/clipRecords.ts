@@ -1,10 +1,13 @@
 import type { MediaKind } from '../../../../bridge/media/media';
 import {
   type Box,
+  type CanvasSource,
   type Composition,
   defaultMediaPlaybackSettings,
   designFrameFor,
   fitBoxToPicture,
+  isLayerSeen,
+  layersInOrder,
   type MediaMetadata,
   type MediaPlaybackSettings,
   type MediaSource,
@@ -20,7 +23,6 @@ import {
   canvasOfScene,
   changeEveryCanvas,
   changeLayer,
-  findLayer,
   nextNumberedName,
   patchRecord,
   withLayerInFront,
@@ -151,16 +153,15 @@ const covers = (front: MediaSource, behind: Box): boolean =>
   front.x + front.w >= behind.x + behind.w &&
   front.y + front.h >= behind.y + behind.h;
 
-/** The films in front of this one that hide it. Only its sound is noticed. */
-const filmsCovering = (canvas: Composition, film: MediaSource): MediaSource[] => {
-  if (film.kind !== 'video' || mediaVisibilityMode(film) !== 'on') return [];
+const isClip = (layer: CanvasSource): layer is MediaSource => 'filePath' in layer;
+const isFilmShown = (clip: MediaSource): boolean => clip.kind === 'video' && mediaVisibilityMode(clip) === 'on';
+
+/** The films in front of this layer that hide it. Only its sound is noticed. */
+const filmsCovering = (canvas: Composition, layer: CanvasSource): MediaSource[] => {
+  if (!(isClip(layer) ? isFilmShown(layer) : isLayerSeen(layer))) return [];
   const order = orderedLayerIds(canvas);
   return canvas.mediaSources.filter(
-    (front) =>
-      front.kind === 'video' &&
-      mediaVisibilityMode(front) === 'on' &&
-      order.indexOf(front.id) > order.indexOf(film.id) &&
-      covers(front, film),
+    (front) => isFilmShown(front) && order.indexOf(front.id) > order.indexOf(layer.id) && covers(front, layer),
   );
 };
 
@@ -181,13 +182,13 @@ export const withoutReplaysInTheWay =
     return withFilms(canvas, (film) => isReplay(film) && wasOnVero(film.id) && isInTheWay(film), { visible: false });
   };
 
-/** Play has started a film: those that cover it with their last frame hide themselves. */
+/** A film has been started, or somebody has come: films that cover them with their last frame hide themselves. */
 export const withWayFor =
   (id: string, isOver: (film: MediaSource) => boolean) =>
   <Canvas extends Composition>(canvas: Canvas): Canvas => {
-    const film = findLayer(canvas, 'mediaSources', id);
-    if (!film || isLooping(playableOf(film).settings)) return canvas;
-    return filmsCovering(canvas, film)
+    const layer = layersInOrder(canvas).find((one) => one.id === id);
+    if (!layer || (isClip(layer) && isLooping(playableOf(layer).settings))) return canvas;
+    return filmsCovering(canvas, layer)
       .filter(isOver)
       .reduce((changed, front) => changeLayer(changed, 'mediaSources', front.id, hiddenAtEnd), canvas);
   };

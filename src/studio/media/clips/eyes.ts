@@ -64,8 +64,8 @@ export const createEyes = ({ store, program, changeHistory }: Given) => {
     /** Shows a clip that is off when its Play key is pressed. */
     open: (source: MediaSource) =>
       changeScene(sceneOfKeys(source.id), changeClip(source.id, shownByPlay), opensOnVero(source)),
-    /** Shows a film that has been started behind others that are over. */
-    clearWay: ({ id }: MediaSource, isOver: (film: MediaSource) => boolean) => {
+    /** Shows a layer that has come behind films that are over. */
+    clearWay: (id: string, isOver: (film: MediaSource) => boolean) => {
       for (const sceneId of new Set([onAir.getState().sceneId, sceneOfKeys(id)]))
         changeScene(sceneId, withWayFor(id, isOver));
     },
