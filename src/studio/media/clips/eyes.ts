@@ -1,15 +1,16 @@
 import type { Store } from '../../../store';
-import type { Composition, MediaSource } from '../../composition';
+import type { MediaSource } from '../../composition';
 import type { OnAir, Program } from '../../program';
 import { isCanvasOnVero, type StudioState } from '../../runtime';
 import {
   type Canvas,
+  type CanvasChange,
   changeEveryCanvas,
   changeLayer,
+  createAutomaticChanges,
   findLayer,
   isAnotherScene,
   waitingScenes,
-  withSceneChanged,
 } from '../../scenes';
 import { playableOf } from '../transport/playback';
 import { clipsInScene, withFilmsBack, withFilmsOfScene, withoutReplaysInTheWay, withWayFor } from './clipRecords';
@@ -34,16 +35,15 @@ export const filmsBackWithShow = (state: StudioState, { composition, sceneId }: 
 /** Shows and hides clips by themselves, which is no step of undo: films at their end, and clips that Play starts. */
 export const createEyes = ({ store, program, changeHistory }: Given) => {
   const { onAir } = program;
-  type Edit = <Each extends Composition>(canvas: Each) => Each;
+  const { inScene } = createAutomaticChanges({ store, changeHistory });
 
-  /** Changes one scene wherever it is: on Vero, on the canvas with its steps of undo, and in the list. */
-  const changeScene = (sceneId: string, edit: Edit, isAlsoOnVero = sceneId === onAir.getState().sceneId) => {
-    if (isAlsoOnVero) program.change(edit);
-    if (store.getState().activeScene === sceneId) changeHistory(edit);
-    store.update((state) => withSceneChanged(state, sceneId, edit));
+  /** Changes one scene wherever it is, and what Vero shows of it. */
+  const changeScene = (sceneId: string, change: CanvasChange, isAlsoOnVero = sceneId === onAir.getState().sceneId) => {
+    if (isAlsoOnVero) program.change(change);
+    inScene(sceneId, change);
   };
   const changeClip =
-    (id: string, change: (clip: MediaSource) => MediaSource): Edit =>
+    (id: string, change: (clip: MediaSource) => MediaSource): CanvasChange =>
     (canvas) =>
       changeLayer(canvas, 'mediaSources', id, change);
 
