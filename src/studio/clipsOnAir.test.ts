@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { patch } from '../store';
 import { type MediaSource, normalizeMediaMetadata, normalizeMediaPlaybackSettings } from './composition';
-import { hasAudience, withNewClip } from './media/clips/clipRecords';
+import { withNewClip } from './media/clips/clipRecords';
 import type { TakenOver } from './media/clips/clipsOnAir';
 import { withNextMode } from './media/clips/clipUses';
 import { filmsBackWithShow } from './media/clips/eyes';
@@ -9,7 +9,7 @@ import { createFileChange } from './media/clips/otherFile';
 import { createRunningClips } from './media/clips/runningClips';
 import type { ClipPlayer, createClipPlayer } from './media/player/clipPlayer';
 import { createTakes } from './program/takes';
-import type { StudioState } from './runtime';
+import { hasAudience, type StudioState } from './runtime';
 import { changeLayer, restoreScenes, serializeCanvas, withActiveSceneSaved } from './scenes';
 import { canvasWith } from './scenes/canvas.fixture';
 import { isSilent } from './sound';

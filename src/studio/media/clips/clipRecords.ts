@@ -18,7 +18,7 @@ import {
   type SourceBox,
 } from '../../composition';
 import { filtersNeedTransparency } from '../../filters';
-import { isBroadcasting, isContributing, isHoldingWebinar, type StudioState } from '../../runtime';
+import { hasAudience, type StudioState } from '../../runtime';
 import {
   canvasOfScene,
   changeEveryCanvas,
@@ -74,10 +74,6 @@ const audioPlace = (present: readonly MediaSource[], orientation: Orientation) =
   const above = present.filter(({ kind }) => kind === 'audio').length;
   return { x: Math.round(0.03 * width), y: Math.round((0.05 + 0.07 * above) * height), w: 0, h: 0 };
 };
-
-/** People watch, or are about to. A recording may be a test. */
-export const hasAudience = (state: StudioState): boolean =>
-  isBroadcasting(state) || isContributing(state) || isHoldingWebinar(state);
 
 const isReplay = (film: MediaSource): boolean => film.playsOnce === true && !isLooping(playableOf(film).settings);
 
