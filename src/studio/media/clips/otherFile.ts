@@ -42,6 +42,10 @@ const withFile = (clip: MediaSource, file: ClipFile, isWhole: boolean): MediaSou
   ...(isWhole && { settings: { ...normalizeMediaPlaybackSettings(clip.settings), startSec: 0, endSec: 0 } }),
 });
 
+/** A clip whose file was lost, with the one that takes its place. */
+export const withFoundFile = (clip: MediaSource, file: ClipFile): MediaSource =>
+  withFile(clip, file, normalizeMediaMetadata(clip.metadata).durationSec !== file.metadata.durationSec);
+
 /** The clip's file has been written again. The out point moves with its end: what was cut off stays off. */
 export const settingsForNewLength = (
   { settings, metadata }: Pick<MediaSource, 'settings' | 'metadata'>,
@@ -71,10 +75,9 @@ const withChannelOf = (state: StudioState, id: string, nextId: string): StudioSt
 /** Gives clips another file. */
 export const createFileChange = ({ store, program, changeHistory }: Given) => ({
   /** The file was lost: every scene gets the one that takes its place. */
-  relink: ({ id, metadata }: MediaSource, file: ClipFile): void => {
-    const isWhole = normalizeMediaMetadata(metadata).durationSec !== file.metadata.durationSec;
+  relink: ({ id }: MediaSource, file: ClipFile): void => {
     const relinked: CanvasChange = (canvas) =>
-      changeLayer(canvas, 'mediaSources', id, (clip) => withFile(clip, file, isWhole));
+      changeLayer(canvas, 'mediaSources', id, (clip) => withFoundFile(clip, file));
     program.change(relinked);
     createAutomaticChanges({ store, changeHistory }).everywhere(relinked);
   },
