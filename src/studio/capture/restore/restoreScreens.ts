@@ -60,7 +60,7 @@ export const createScreenRestore = ({ store, onAir, screens, relink, isTakingOve
     return isLocked;
   };
 
-  /** A page that has just opened may not know yet that its webinar is open, or that a recording goes on. */
+  /** A page that has just opened does not know yet whether its webinar is open, or its recording goes on. */
   const mayBeWatched = (state: StudioState): boolean =>
     isTakingOver || isAtWork(state) || (state.system === 'varbinar' && !state.isGuestListRead);
 
