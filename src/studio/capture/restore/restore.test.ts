@@ -159,12 +159,13 @@ describe('saved shares', () => {
     ]);
   });
 
+  const PLANNED = { id: 'p', webinar: { enabled: true, state: 'rehearsal' } } as StudioState['remoteProduction'];
   test.each([
     ['before the show', true, {}],
     ['on air', false, { isVero: true }],
     ['on a page that goes on with a show', false, { isTakingOver: true }],
     ['in a webinar that may be open', false, { system: 'varbinar' }],
-    ['in a webinar that is not open', true, { system: 'varbinar', isGuestListRead: true }],
+    ['in a webinar that is not open', true, { system: 'varbinar', remoteProduction: PLANNED }],
   ] as const)('are seen again in another window with their title %s: %s', async (_when, isSeen, now) => {
     const share = slot('slides', 'Slides', 'window:9', { visible: true });
     const { started } = restoring([share], {}, [share], now);

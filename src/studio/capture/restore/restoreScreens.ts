@@ -62,7 +62,7 @@ export const createScreenRestore = ({ store, onAir, screens, relink, isTakingOve
 
   /** A page that has just opened does not know yet whether its webinar is open, or its recording goes on. */
   const mayBeWatched = (state: StudioState): boolean =>
-    isTakingOver || isAtWork(state) || (state.system === 'varbinar' && !state.isGuestListRead);
+    isTakingOver || isAtWork(state) || (state.system === 'varbinar' && state.remoteProduction === null);
 
   /**
    * Another window with the same title may show something else, so viewers get it only from the operator. While it is
