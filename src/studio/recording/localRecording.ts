@@ -104,7 +104,8 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
       const { quality, recordingBytes } = store.getState();
       if (!space?.ok || isOver) return;
       const seconds = secondsOfRoom(space, recordedQuality(quality), recordingBytes);
-      const isLittle = seconds < LITTLE_ROOM_SECONDS;
+      // The estimate moves a little. The notice closes once there is clearly more room.
+      const isLittle = seconds < LITTLE_ROOM_SECONDS * (isTold ? 2 : 1);
       if (isLittle === isTold) return;
       isTold = isLittle;
       if (isLittle) notices.showNoticeModal(littleRoomNotice(space.folder, seconds));
