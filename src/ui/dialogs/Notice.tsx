@@ -28,6 +28,19 @@ export const Notice = ({ icon, title, text, tally, onDismiss, children, ...rest 
   </div>
 );
 
+/** Whether the pointer or the focus is on a notice, which then must not close by itself. Give it the `handlers`. */
+export const useAttention = () => {
+  const [isPointedAt, setPointedAt] = useState(false);
+  const [hasFocus, setFocus] = useState(false);
+  const handlers: Pick<NoticeProps, 'onPointerEnter' | 'onPointerLeave' | 'onFocus' | 'onBlur'> = {
+    onPointerEnter: () => setPointedAt(true),
+    onPointerLeave: () => setPointedAt(false),
+    onFocus: () => setFocus(true),
+    onBlur: ({ currentTarget, relatedTarget }) => setFocus(currentTarget.contains(relatedTarget)),
+  };
+  return { isAttended: isPointedAt || hasFocus, handlers };
+};
+
 const PASSES_AFTER_MS = 10_000;
 
 type PassingNoticeProps = NoticeProps & {
@@ -38,25 +51,15 @@ type PassingNoticeProps = NoticeProps & {
 
 /** Closes by itself after a while, but not while the pointer or the focus is on it. */
 export const PassingNotice = ({ onDismiss, newsId, ...notice }: PassingNoticeProps) => {
-  const [isPointedAt, setPointedAt] = useState(false);
-  const [hasFocus, setFocus] = useState(false);
+  const { isAttended, handlers } = useAttention();
   const dismiss = useEffectEvent(onDismiss);
   // biome-ignore lint/correctness/useExhaustiveDependencies: new news starts the timer again.
   useEffect(() => {
-    if (isPointedAt || hasFocus) return;
+    if (isAttended) return;
     const timer = setTimeout(() => dismiss(), PASSES_AFTER_MS);
     return () => clearTimeout(timer);
-  }, [isPointedAt, hasFocus, newsId]);
-  return (
-    <Notice
-      {...notice}
-      onDismiss={onDismiss}
-      onPointerEnter={() => setPointedAt(true)}
-      onPointerLeave={() => setPointedAt(false)}
-      onFocus={() => setFocus(true)}
-      onBlur={({ currentTarget, relatedTarget }) => setFocus(currentTarget.contains(relatedTarget))}
-    />
-  );
+  }, [isAttended, newsId]);
+  return <Notice {...notice} {...handlers} onDismiss={onDismiss} />;
 };
 
 /** The buttons are disabled at first, so that a press meant for something else does not answer. */

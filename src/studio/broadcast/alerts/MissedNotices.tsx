@@ -1,14 +1,18 @@
 import { MicOff, VolumeX } from 'lucide-react';
-import { Button, Notice } from '../../../ui';
+import { useEffect } from 'react';
+import { Button, Notice, useAttention } from '../../../ui';
 import { closedOf, useNotices, useStore, useStudio } from '../../runtime';
 import { isTold, MISSED, missedWords, useSound, type Watched } from '../../sound';
 
 type Props = { onOpenMixer: () => void };
 
 const MissedNotice = ({ missed, onOpenMixer }: Props & { missed: Watched }) => {
-  const { hearing, actions } = useSound();
+  const { hearing, attendMissed, actions } = useSound();
   const { closeMatters } = useNotices().actions;
   const state = useStudio((whole) => whole);
+  const { isAttended, handlers } = useAttention();
+  const { matter } = missed;
+  useEffect(() => (isAttended ? attendMissed(matter) : undefined), [isAttended, attendMissed, matter]);
   const { key, ...words } = missedWords(
     missed,
     useStore(hearing, (now) => now),
@@ -19,7 +23,8 @@ const MissedNotice = ({ missed, onOpenMixer }: Props & { missed: Watched }) => {
       icon={missed.because === 'stopped' ? VolumeX : MicOff}
       tally="alert"
       {...words}
-      onDismiss={() => closeMatters(MISSED, [missed.matter])}
+      {...handlers}
+      onDismiss={() => closeMatters(MISSED, [matter])}
     >
       {key ? (
         <Button onClick={() => actions.letBeHeard(missed)}>{key}</Button>

@@ -86,6 +86,7 @@ const toldAfter = (seconds: number, given: Given): string => {
     heard: Object.fromEntries(Object.keys(channels).flatMap((name) => (closed.includes(name) ? [] : [[name, heard]]))),
     peaks: sounds,
     stopped: given.stopped ?? [],
+    attended: new Set<string>(),
   };
   let missed: ReturnType<typeof whoIsMissed> = [];
   for (let second = 0; second <= seconds; second += 1) missed = whoIsMissed({ ...moment, now: second * 1000 }, missed);

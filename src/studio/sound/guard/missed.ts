@@ -49,6 +49,8 @@ export type Moment = {
   peaks: Readonly<Record<string, number>>;
   /** The channels whose sources deliver nothing. "Master": the whole mix stands still. */
   stopped: readonly string[];
+  /** The matters whose notices the operator is reading: the pointer or the focus is on them. */
+  attended: ReadonlySet<string>;
   now: number;
 };
 
@@ -196,7 +198,7 @@ export const whoIsMissed = (moment: Moment, before: readonly Watched[]): Watched
     (one) =>
       missed.every(({ matter }) => matter !== one.matter) &&
       isSound(one) &&
-      now - one.lastAt < (isTold(one) ? STAYS_MS : BREATH_MS) &&
+      (moment.attended.has(one.matter) || now - one.lastAt < (isTold(one) ? STAYS_MS : BREATH_MS)) &&
       isStillSo(one),
   );
   const sinceOf = ({ matter }: Missed) => before.find((one) => one.matter === matter)?.since ?? now;
