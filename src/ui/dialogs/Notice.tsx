@@ -47,18 +47,19 @@ type PassingNoticeProps = NoticeProps & {
   onDismiss: () => void;
   /** Identifies the news, if the same notice shows several in turn. Each new one starts the timer again. */
   newsId?: string;
+  standsMs?: number;
 };
 
 /** Closes by itself after a while, but not while the pointer or the focus is on it. */
-export const PassingNotice = ({ onDismiss, newsId, ...notice }: PassingNoticeProps) => {
+export const PassingNotice = ({ onDismiss, newsId, standsMs = PASSES_AFTER_MS, ...notice }: PassingNoticeProps) => {
   const { isAttended, handlers } = useAttention();
   const dismiss = useEffectEvent(onDismiss);
   // biome-ignore lint/correctness/useExhaustiveDependencies: new news starts the timer again.
   useEffect(() => {
     if (isAttended) return;
-    const timer = setTimeout(() => dismiss(), PASSES_AFTER_MS);
+    const timer = setTimeout(() => dismiss(), standsMs);
     return () => clearTimeout(timer);
-  }, [isAttended, newsId]);
+  }, [isAttended, newsId, standsMs]);
   return <Notice {...notice} {...handlers} onDismiss={onDismiss} />;
 };
 
