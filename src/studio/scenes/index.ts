@@ -12,7 +12,14 @@ export {
 } from './canvasPreviews';
 export type { OpenedCamera } from './captures';
 export { type Canvas, type CanvasActions, createCanvas, useCanvas } from './createCanvas';
-export { canvasesOf, canvasOfScene, changeEveryCanvas, waitingScenes, withSceneChanged } from './everyCanvas';
+export {
+  canvasesOf,
+  canvasOfScene,
+  changeEveryCanvas,
+  changeEveryScene,
+  waitingScenes,
+  withSceneChanged,
+} from './everyCanvas';
 export type { FilteredSource } from './filteredSources';
 export {
   beforeFirstTile,

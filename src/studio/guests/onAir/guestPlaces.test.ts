@@ -137,6 +137,24 @@ test.each<[Step[], Record<string, string>]>([
     { one: 'seen', two: 'seen' },
   ],
   [['the webinar is opened', 'is away for minutes', 'VarNelo is opened'], { one: 'hidden', two: 'hidden' }],
+  // What the host decides on the stage of a webinar holds there.
+  [
+    ['the webinar is opened', 'is taken out with the key on her card', 'VarNelo is opened'],
+    { one: 'seen', two: 'seen' },
+  ],
+  [
+    [
+      'is taken out with the key on her card',
+      'the webinar is opened',
+      'is brought back with that key',
+      'VarNelo is opened',
+    ],
+    { one: 'hidden', two: 'hidden' },
+  ],
+  [
+    ['the webinar is opened', 'is removed, without an answer of the service', 'VarNelo is opened'],
+    { one: 'hidden', two: 'hidden' },
+  ],
 
   [['there is one screen', 'is away for minutes', 'is let in without a camera'], { one: 'seen', two: 'seen' }],
   [['there is one screen', 'is away for minutes', 'comes in by an auto-approve link'], { one: 'hidden', two: 'seen' }],

@@ -3,7 +3,14 @@ import { type Composition, createAliasSource, designFrameFor, type RemoteSource 
 import type { Program } from '../../program';
 import { isGuestGone, type RelayRecord, RTMP_INPUT_ID, shareRelayId, sharerIdOf } from '../../remote';
 import { isCanvasOnVero, type StudioState } from '../../runtime';
-import { type Canvas, changeEveryCanvas, withLayerInFront, withoutLayer, withSceneChanged } from '../../scenes';
+import {
+  type Canvas,
+  changeEveryCanvas,
+  changeEveryScene,
+  withLayerInFront,
+  withoutLayer,
+  withSceneChanged,
+} from '../../scenes';
 import type { GuestList } from '../guestList';
 import { openProductionId } from '../state';
 import {
@@ -61,10 +68,13 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     for (const { id, relayId = '' } of layersOnAir()) if (relayIds.includes(relayId)) program.takeOffAir(id);
   };
   type Change = <Each extends Composition>(canvas: Each) => Each;
-  const changeEverywhere = (change: Change) => {
+  const changeIn = (changeAll: typeof changeEveryCanvas) => (change: Change) => {
     changeHistory(change);
-    store.update((state) => changeEveryCanvas(state, change));
+    store.update((state) => changeAll(state, change));
   };
+  const changeEverywhere = changeIn(changeEveryCanvas);
+  /** What the operator decides on the stage of a webinar does not change the scenes of Studio's own show. */
+  const changeProduction = changeIn(changeEveryScene);
   /** Changes one scene, or the open one if that has been deleted in the meantime. */
   const changeScene = (wanted: string, change: Change) => {
     const { scenes, activeScene } = store.getState();
@@ -74,13 +84,13 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
   };
 
   /** On the canvas first: on one screen, viewers see the canvas itself. */
-  const takeOut = (relayId: string, awaits: 'guest' | 'operator') => {
-    changeEverywhere((canvas) => withGuestOut(canvas, relayId, awaits));
+  const takeOut = (relayId: string, awaits: 'guest' | 'operator', changeAll = changeEverywhere) => {
+    changeAll((canvas) => withGuestOut(canvas, relayId, awaits));
     takeOffAir([relayId]);
   };
-  /** Shows a guest where they stood, and in the given scene. */
+  /** Shows a guest where they stood in the production on the canvas, and in the given scene. */
   const bringBack = (relayId: string, sceneId?: string) => {
-    changeEverywhere((canvas) => withGuestBack(canvas, relayId));
+    changeProduction((canvas) => withGuestBack(canvas, relayId, 'operator'));
     if (sceneId !== undefined) changeScene(sceneId, (canvas) => withGuestShown(canvas, relayId));
   };
   /** Shows a newcomer in one scene. */
@@ -141,11 +151,9 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
    */
   const showReturned = (relay: RelayRecord) => {
     const isShownHere = !isCanvasOnVero(store.getState()) || comesWithSharer(relay, store.getState());
-    if (isShownHere) return bringBack(relay.id);
-    store.update((state) => ({
-      ...changeEveryCanvas(state, (canvas) => withGuestBack(canvas, relay.id)),
-      remoteSources: state.remoteSources,
-    }));
+    const change: Change = (canvas) => withGuestBack(canvas, relay.id, 'guest');
+    if (isShownHere) return changeEverywhere(change);
+    store.update((state) => ({ ...changeEveryCanvas(state, change), remoteSources: state.remoteSources }));
   };
 
   const followName = (relay: RelayRecord) => {
@@ -195,8 +203,13 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     giveUpPlaces,
     /** When the production has ended, nobody comes back, not even those who left a moment ago. */
     dropGuestsOf: (endedId: string) => dropMet((productionId) => productionId === endedId),
-    /** Takes a guest out of every scene and off Vero. Neither a scene nor undo brings them back: `bringBack` does. */
-    hide: (relayId: string) => takeOut(relayId, 'operator'),
+    /**
+     * Takes a guest off Vero and out of every scene of the production on the canvas. Neither a scene nor undo brings them
+     * back: `bringBack` does.
+     */
+    hide: (relayId: string) => takeOut(relayId, 'operator', changeProduction),
+    /** For somebody who is being removed: also out of the production that is set aside. */
+    hideEverywhere: (relayId: string) => takeOut(relayId, 'operator'),
     bringBack,
     enter,
     actions: {
