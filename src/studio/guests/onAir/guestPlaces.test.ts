@@ -44,6 +44,11 @@ const openShow = async () => {
     'is away for minutes': () => leave(120_000),
     knocks: () => studio.arrive('ana'),
     'is let in': () => letIn(),
+    'is declined': async () => {
+      await actions.setGuestAdmission(ANA, 'declined');
+      await settle();
+      await leave(0);
+    },
     'is let in without a camera': () => letIn({ videoMuted: true }),
     'turns her camera on': () => {
       world.contributions = world.contributions.map((one) => ({ ...one, videoMuted: false }));
@@ -117,6 +122,7 @@ test.each<[Step[], Record<string, string>]>([
   [['is away for minutes', 'knocks'], { one: 'hidden', two: 'hidden' }],
   [['is away for minutes', 'is let in'], { one: 'seen', two: 'seen' }],
   [['is away for minutes', 'comes in by an auto-approve link'], { one: 'seen', two: 'seen' }],
+  [['is away for minutes', 'knocks', 'is declined', 'is let in'], { one: 'seen', two: 'seen' }],
   [['is away for minutes', 'three is made', 'is let in'], { one: 'seen', two: 'seen', three: 'hidden' }],
   [['the eye is pressed', 'is away for minutes', 'is let in'], { one: 'hidden', two: 'seen' }],
   [['is taken out with the key on her card', 'is away for minutes', 'is let in'], { one: 'hidden', two: 'hidden' }],

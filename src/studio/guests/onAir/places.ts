@@ -1,7 +1,7 @@
 import { type Store, watch, watchFields } from '../../../store';
 import { type Composition, createAliasSource, designFrameFor, type RemoteSource } from '../../composition';
 import type { Program } from '../../program';
-import { isGuestGone, type RelayRecord, RTMP_INPUT_ID, shareRelayId, sharerIdOf } from '../../remote';
+import { isAdmitted, isGuestGone, type RelayRecord, RTMP_INPUT_ID, shareRelayId, sharerIdOf } from '../../remote';
 import { isCanvasOnVero, type StudioState } from '../../runtime';
 import {
   type Canvas,
@@ -163,7 +163,7 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
 
   const follow = () => {
     store.update((state) => withGuestsMet(withGuestsListed(state)));
-    for (const relay of store.getState().relays.filter(({ admissionStatus }) => admissionStatus === 'pending')) {
+    for (const relay of store.getState().relays.filter((one) => !isAdmitted(one))) {
       followName(relay);
       // They have to ask again, and are still shown.
       if (isInScenes(store.getState(), relay.id)) takeOut(relay.id, 'guest');
@@ -183,7 +183,10 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     for (const id of placed) if (!list.find(id) && !awaySince.has(id)) awaySince.set(id, performance.now());
     takeOffAir(relays.filter((relay) => hasLeftStage(relay, store.getState())).map(({ id }) => id));
     const known = new Set(idsOf(layers));
-    const sentAway = relays.filter((relay) => isGuestGone(relay) && !relay.departed && known.has(relay.id));
+    /** Whoever is declined at the door may ask again, and then stands where they stood. */
+    const keepsPlace = ({ id, admissionStatus, departed }: RelayRecord) =>
+      departed || (admissionStatus === 'declined' && mayComeBack(id));
+    const sentAway = relays.filter((relay) => isGuestGone(relay) && !keepsPlace(relay) && known.has(relay.id));
     if (sentAway.length > 0) drop(sentAway.map(({ id }) => id));
     waitForAway();
   };
