@@ -186,12 +186,13 @@ export const withNewcomer = <Each extends Composition>(canvas: Each, relayId: st
 
 /**
  * Where a guest appears once they are let in. Who comes back stands where they stood, and nowhere if the operator had
- * taken them out of the picture. All others come into the open scene.
+ * taken them out of the picture or hidden them. All others come into the open scene.
  */
 export const entryOf = (state: StudioState, relayId: string): 'new' | 'back' | 'nowhere' => {
   const layers = layersIn(state).filter(isOf(relayId));
   if (layers.some(({ awaits }) => awaits === 'operator')) return 'nowhere';
-  return layers.some((layer) => layer.awaits || isShown(layer)) ? 'back' : 'new';
+  if (layers.some((layer) => layer.awaits || isShown(layer))) return 'back';
+  return layers.some(({ isHiddenByHand }) => isHiddenByHand) ? 'nowhere' : 'new';
 };
 
 /** Whether the open scene shows a guest as soon as they are let in. A newcomer waits until their camera is on. */

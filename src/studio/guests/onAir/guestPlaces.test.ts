@@ -74,6 +74,7 @@ const openShow = async () => {
     'the service answers': () => studio.release('setContributionAdmission'),
     'one is opened': () => canvas.setActiveScene(idOf('one')),
     'two is opened': () => canvas.setActiveScene(idOf('two')),
+    'three is opened': () => canvas.setActiveScene(idOf('three')),
     'three is made': () => canvas.createScene('three'),
     'one is copied': () => canvas.duplicateScene(idOf('one')),
     'one and two are deleted': () => {
@@ -125,6 +126,22 @@ test.each<[Step[], Record<string, string>]>([
   [['is away for minutes', 'knocks', 'is declined', 'is let in'], { one: 'seen', two: 'seen' }],
   [['is away for minutes', 'three is made', 'is let in'], { one: 'seen', two: 'seen', three: 'hidden' }],
   [['the eye is pressed', 'is away for minutes', 'is let in'], { one: 'hidden', two: 'seen' }],
+  [
+    ['the eye is pressed', 'two is opened', 'the eye is pressed', 'is away for minutes', 'is let in'],
+    { one: 'hidden', two: 'hidden' },
+  ],
+  // She was never in three, which is all that is left.
+  [
+    [
+      'three is made',
+      'one is opened',
+      'is away for minutes',
+      'three is opened',
+      'one and two are deleted',
+      'is let in',
+    ],
+    { three: 'seen' },
+  ],
   [['is taken out with the key on her card', 'is away for minutes', 'is let in'], { one: 'hidden', two: 'hidden' }],
 
   [['is away for minutes', 'one is copied', 'is let in'], { one: 'seen', two: 'seen', 'one Copy': 'seen' }],
