@@ -1,3 +1,4 @@
+export { createAutomaticChanges } from './automaticChanges';
 export { isChatInScenes, withChatInScenes, withoutChat } from './builtInSources';
 export { type CopiedCamera, nextNumberedName, withHostCamera } from './cameraSources';
 export type { RecordedCanvas } from './canvasHistory';
@@ -13,10 +14,10 @@ export {
 export type { OpenedCamera } from './captures';
 export { type Canvas, type CanvasActions, createCanvas, useCanvas } from './createCanvas';
 export {
+  type CanvasChange,
   canvasesOf,
   canvasOfScene,
   changeEveryCanvas,
-  changeEveryScene,
   waitingScenes,
   withSceneChanged,
 } from './everyCanvas';

@@ -1,12 +1,13 @@
 import { type Store, watch, watchFields } from '../../../store';
-import { type Composition, createAliasSource, designFrameFor, type RemoteSource } from '../../composition';
+import { createAliasSource, designFrameFor, type RemoteSource } from '../../composition';
 import type { Program } from '../../program';
 import { isAdmitted, isGuestGone, type RelayRecord, RTMP_INPUT_ID, shareRelayId, sharerIdOf } from '../../remote';
 import { isCanvasOnVero, type StudioState } from '../../runtime';
 import {
   type Canvas,
+  type CanvasChange,
   changeEveryCanvas,
-  changeEveryScene,
+  createAutomaticChanges,
   withLayerInFront,
   withoutLayer,
   withSceneChanged,
@@ -67,30 +68,22 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
   const takeOffAir = (relayIds: readonly string[]) => {
     for (const { id, relayId = '' } of layersOnAir()) if (relayIds.includes(relayId)) program.takeOffAir(id);
   };
-  type Change = <Each extends Composition>(canvas: Each) => Each;
-  const changeIn = (changeAll: typeof changeEveryCanvas) => (change: Change) => {
-    changeHistory(change);
-    store.update((state) => changeAll(state, change));
-  };
-  const changeEverywhere = changeIn(changeEveryCanvas);
   /** What the operator decides on the stage of a webinar does not change the scenes of Studio's own show. */
-  const changeProduction = changeIn(changeEveryScene);
+  const { everywhere, inProduction, inScene } = createAutomaticChanges({ store, changeHistory });
   /** Changes one scene, or the open one if that has been deleted in the meantime. */
-  const changeScene = (wanted: string, change: Change) => {
+  const changeScene = (wanted: string, change: CanvasChange) => {
     const { scenes, activeScene } = store.getState();
-    const sceneId = scenes.some(({ id }) => id === wanted) ? wanted : activeScene;
-    if (sceneId === activeScene) changeHistory(change);
-    store.update((state) => withSceneChanged(state, sceneId, change));
+    inScene(scenes.some(({ id }) => id === wanted) ? wanted : activeScene, change);
   };
 
   /** On the canvas first: on one screen, viewers see the canvas itself. */
-  const takeOut = (relayId: string, awaits: 'guest' | 'operator', changeAll = changeEverywhere) => {
-    changeAll((canvas) => withGuestOut(canvas, relayId, awaits));
+  const takeOut = (relayId: string, awaits: 'guest' | 'operator', change = everywhere) => {
+    change((canvas) => withGuestOut(canvas, relayId, awaits));
     takeOffAir([relayId]);
   };
   /** Shows a guest where they stood in the production on the canvas, and in the given scene. */
   const bringBack = (relayId: string, sceneId?: string) => {
-    changeProduction((canvas) => withGuestBack(canvas, relayId, 'operator'));
+    inProduction((canvas) => withGuestBack(canvas, relayId, 'operator'));
     if (sceneId !== undefined) changeScene(sceneId, (canvas) => withGuestShown(canvas, relayId));
   };
   /** Shows a newcomer in one scene. */
@@ -151,14 +144,14 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
    */
   const showReturned = (relay: RelayRecord) => {
     const isShownHere = !isCanvasOnVero(store.getState()) || comesWithSharer(relay, store.getState());
-    const change: Change = (canvas) => withGuestBack(canvas, relay.id, 'guest');
-    if (isShownHere) return changeEverywhere(change);
+    const change: CanvasChange = (canvas) => withGuestBack(canvas, relay.id, 'guest');
+    if (isShownHere) return everywhere(change);
     store.update((state) => ({ ...changeEveryCanvas(state, change), remoteSources: state.remoteSources }));
   };
 
   const followName = (relay: RelayRecord) => {
-    const change: Change = (canvas) => withGuestNamed(canvas, relay);
-    if (changeEveryCanvas(store.getState(), change) !== store.getState()) changeEverywhere(change);
+    const change: CanvasChange = (canvas) => withGuestNamed(canvas, relay);
+    if (changeEveryCanvas(store.getState(), change) !== store.getState()) everywhere(change);
   };
 
   const follow = () => {
@@ -210,7 +203,7 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
      * Takes a guest off Vero and out of every scene of the production on the canvas. Neither a scene nor undo brings them
      * back: `bringBack` does.
      */
-    hide: (relayId: string) => takeOut(relayId, 'operator', changeProduction),
+    hide: (relayId: string) => takeOut(relayId, 'operator', inProduction),
     /** For somebody who is being removed: also out of the production that is set aside. */
     hideEverywhere: (relayId: string) => takeOut(relayId, 'operator'),
     bringBack,
