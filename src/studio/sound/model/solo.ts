@@ -11,6 +11,10 @@ export const isOverruled = (channels: ChannelMap, name: string): boolean =>
 export const isSilent = (channels: ChannelMap, name: string): boolean =>
   channels[name]?.muted !== false || isOverruled(channels, name);
 
+/** Whether "Mute Vero" or the Master's fader keeps everything from the audience. */
+export const isMasterSilent = (channels: ChannelMap): boolean =>
+  channels[MASTER_CHANNEL]?.muted === true || channels[MASTER_CHANNEL]?.gain === 0;
+
 export const withChannelFields = (
   channels: ChannelMap,
   name: string,
