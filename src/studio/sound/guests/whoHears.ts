@@ -1,12 +1,6 @@
 import { type GuestRelay, isAdmitted, sharerIdOf, withFields } from '../../remote';
 import type { StudioState } from '../../runtime';
-import {
-  type ChannelMap,
-  MASTER_CHANNEL,
-  MICROPHONE_CHANNEL,
-  RTMP_CHANNEL,
-  type StudioAudioChannel,
-} from '../channels';
+import { type ChannelMap, MICROPHONE_CHANNEL, RTMP_CHANNEL, type StudioAudioChannel } from '../channels';
 import { guestBusId, isGuestBus, MASTER_BUS } from '../model/routing';
 import { isMasterSilent } from '../model/solo';
 import { groupHearsSource, groupHearsVoices, groupTarget, isGroupOnAir } from './guestGroups';
