@@ -405,8 +405,10 @@ test('the room is told who is talking, but never about muted people', async () =
   const loud = new Set<string>();
   const told: (string | undefined)[] = [];
   const wordOf: (string | null)[] = [];
+  let isRoomClosed = false;
   const stop = followTalking({
     store,
+    isRoomClosed: () => isRoomClosed,
     levels: { activity: (channel) => (loud.has(channel) ? 0.2 : 0) },
     setTalking: (id) => {
       if (id !== wordOf.at(-1)) wordOf.push(id);
@@ -440,7 +442,13 @@ test('the room is told who is talking, but never about muted people', async () =
   mute('Mic', false);
   await listen(3);
   expect([wordOf.at(-1), told.slice(2)]).toEqual(['host', ['', 'Host']]);
+  // A closed session: the stage still follows who talks.
+  isRoomClosed = true;
+  await listen(12);
+  expect([wordOf.at(-1), told.slice(4)]).toEqual(['host', ['']]);
+  isRoomClosed = false;
+  await listen(3);
   stop();
   await listen(3);
-  expect(told.slice(4)).toEqual(['']);
+  expect(told.slice(5)).toEqual(['Host', '']);
 });
