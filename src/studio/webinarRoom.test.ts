@@ -96,6 +96,19 @@ test('the next room has a new link, its waiting room is on, and the meeting mode
   expect(rules()).toEqual({ everyoneOnStage: false, waitingRoom: true, joinMuted: true });
 });
 
+test.each([
+  ['leaves the link of a webinar alone that is closed for a break', undefined, 0],
+  ["also ends a closed webinar's link if a guest of the Studio is there, as its question says", 'ana', 1],
+])('END VERO %s', async (_what, guest, ended) => {
+  const { room, guests, comeIn, countOf } = await openWebinar();
+  await room.actions.copyInvite().catch(() => {});
+  room.actions.requestEnd();
+  await room.actions.answerQuestion('close');
+  if (guest) await comeIn(guest, { webinarRole: undefined });
+  await guests.endWithBroadcast();
+  expect(countOf('end')).toBe(ended);
+});
+
 test('a room that opens after the host has left is closed again', async () => {
   const { room, world, system, store, countOf } = await openWebinar();
   const held: (() => void)[] = [];
