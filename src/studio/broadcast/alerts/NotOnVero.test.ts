@@ -83,6 +83,25 @@ test.each<[what: string, edit: Partial<StudioState>, names: { sources?: string; 
   expect(namesForTake(state, onAir, 'removals')).toBe(removals);
 });
 
+const pause = { ...logo, id: 'pause', name: 'Back soon' };
+const late = { ...ana, id: 'late', name: 'Late', relayId: 'late' };
+
+test.each<[what: string, edit: Partial<StudioState>, removals: string]>([
+  ['the camera is hidden', { cameraSources: [{ ...camera, visible: false }] }, '“Camera 1”'],
+  [
+    'a picture takes the place of the camera',
+    { cameraSources: [{ ...camera, visible: false }], imageLayers: [logo, pause] },
+    '“Camera 1”',
+  ],
+  ['somebody takes the place of the camera', { cameraSources: [], remoteSources: [ana, late] }, ''],
+  ['a picture that may be for the room alone replaces another', { imageLayers: [pause] }, ''],
+])('in a closed session, with Vero muted, %s on Preview', (_what, edit, removals) => {
+  const state = { ...createDefaultStudioState(null), ...show, activeScene: 'show', isVero: true, ...closed, ...edit };
+  const namesOf = (kind: 'sources' | 'guests' | 'removals') =>
+    namesForTake(state, { sceneId: 'show', composition: show }, kind);
+  expect([namesOf('sources'), namesOf('guests'), namesOf('removals')]).toEqual(['', '', removals]);
+});
+
 test('on the second day, whoever puts another picture in place of one on Preview is told that viewers still see the old one', () => {
   const next = { ...logo, id: 'next', name: 'Next' };
   const takesLearned = { sources: 2, guests: 0, removals: 0 };
