@@ -3,7 +3,15 @@ import type { ReactNode } from 'react';
 import { Button, Notice } from '../../../ui';
 import { useCapture } from '../../capture';
 import { type CanvasSource, type Composition, isCompositionEmpty, type ScreenSource } from '../../composition';
-import { isGuestLayer, leftOnVero, newToVero, type OnAir, type TakesLearned, useProgram } from '../../program';
+import {
+  isGuestLayer,
+  leftOnVero,
+  newToVero,
+  type OnAir,
+  showsNothing,
+  type TakesLearned,
+  useProgram,
+} from '../../program';
 import { isCanvasOnVero, type StudioState, useOpenMatters, useStore, useStudio, useStudioStore } from '../../runtime';
 import { type Hearing, isHeardUnseen, MASTER_CHANNEL, useSound, whyUnheard } from '../../sound';
 import { useIsOnlyRecorded } from './useIsOnlyRecorded';
@@ -21,6 +29,8 @@ const nameOf = (layer: Pick<CanvasSource, 'id' | 'name'>): string =>
 
 const kindOf = (layer: Parameters<typeof isGuestLayer>[0]): Kind => (isGuestLayer(layer) ? 'guests' : 'sources');
 
+const isVeroMuted = ({ channels }: StudioState): boolean => channels[MASTER_CHANNEL]?.muted === true;
+
 /** People, and the screens that they show. */
 const isOfPeople =
   ({ cameraSources, remoteSources, screenShares }: Composition) =>
@@ -32,7 +42,7 @@ const differences = (kind: Kind, state: StudioState, { composition, lost = [] }:
   const left = leftOnVero(state, composition).filter(({ layer }) => !lost.some(({ id }) => id === layer.id));
   // While Vero is muted, people may believe that nobody sees them either. So TAKE is offered only to take people out of the
   // picture, and not if it would bring others.
-  if (state.channels[MASTER_CHANNEL]?.muted) {
+  if (isVeroMuted(state)) {
     if (kind !== 'removals' || added.some(isOfPeople(state))) return [];
     return left.flatMap(({ layer }) => (isOfPeople(composition)(layer) ? nameOf(layer) : []));
   }
@@ -48,10 +58,14 @@ const differences = (kind: Kind, state: StudioState, { composition, lost = [] }:
  */
 export const namesForTake = (state: StudioState, shown: Shown, kind: Kind): string => {
   const isWatched = (state.isVero || state.isRecordingLocal) && !isCanvasOnVero(state);
-  if (!isWatched) return '';
-  // Another scene is still being prepared, and an empty Vero has a notice of its own.
-  if (state.activeScene !== shown.sceneId || isCompositionEmpty(shown.composition)) return '';
-  if (state.takesLearned[kind] >= TAKES_TO_LEARN) return '';
+  // An empty Vero has a notice of its own.
+  if (!isWatched || isCompositionEmpty(shown.composition)) return '';
+  const isClosedSession = isVeroMuted(state);
+  // Another scene is still being prepared. In a closed session, it may be the picture that was to hide the room.
+  if (state.activeScene !== shown.sceneId && !isClosedSession) return '';
+  // Whoever knows TAKE is told only what would cost the show: people who believe themselves unseen, or a black picture.
+  const isGrave = isClosedSession || showsNothing(shown.composition);
+  if (state.takesLearned[kind] >= TAKES_TO_LEARN && !isGrave) return '';
   return differences(kind, state, shown).join('\n');
 };
 

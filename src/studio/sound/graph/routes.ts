@@ -87,7 +87,9 @@ export const planBroadcastRoutes = ({ hearing, relays, inputs, shown, edited, fa
       sends: [...(sends ?? []), ...(isMonitored ? [MONITOR_BUS] : [])],
       // Whoever holds "Talk" is heard by its group even if the Mic is muted.
       isBeforeFader:
-        id === MICROPHONE_CHANNEL && channel?.isForTalk === true && (isSilent(channels, id) || isFaderDown(channel.gain)),
+        id === MICROPHONE_CHANNEL &&
+        channel?.isForTalk === true &&
+        (isSilent(channels, id) || isFaderDown(channel.gain)),
       // Whatever the operator mutes or moves must be gone at once, in a fade, too. Only clips belong to their scene.
       fadeSeconds: input.audience ? fadeSeconds : 0,
       isHeldBack: !sends,
