@@ -2,7 +2,13 @@ import { TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button, Notice } from '../../../ui';
 import { useCapture } from '../../capture';
-import { type CanvasSource, type Composition, isCompositionEmpty, type ScreenSource } from '../../composition';
+import {
+  type CanvasSource,
+  type Composition,
+  isCompositionEmpty,
+  peopleIn,
+  type ScreenSource,
+} from '../../composition';
 import {
   isGuestLayer,
   leftOnVero,
@@ -31,11 +37,10 @@ const kindOf = (layer: Parameters<typeof isGuestLayer>[0]): Kind => (isGuestLaye
 
 const isVeroMuted = ({ channels }: StudioState): boolean => channels[MASTER_CHANNEL]?.muted === true;
 
-/** People, and the screens that they show. */
-const isOfPeople =
-  ({ cameraSources, remoteSources, screenShares }: Composition) =>
+const isPersonIn =
+  (composition: Composition) =>
   (layer: Pick<CanvasSource, 'id'>): boolean =>
-    [...cameraSources, ...remoteSources, ...screenShares].some(({ id }) => id === layer.id);
+    peopleIn(composition).some(({ id }) => id === layer.id);
 
 const differences = (kind: Kind, state: StudioState, { composition, lost = [] }: Shown): string[] => {
   const added = newToVero(state, composition);
@@ -43,8 +48,8 @@ const differences = (kind: Kind, state: StudioState, { composition, lost = [] }:
   // While Vero is muted, people may believe that nobody sees them either. So TAKE is offered only to take people out of the
   // picture, and not if it would bring others.
   if (isVeroMuted(state)) {
-    if (kind !== 'removals' || added.some(isOfPeople(state))) return [];
-    return left.flatMap(({ layer }) => (isOfPeople(composition)(layer) ? nameOf(layer) : []));
+    if (kind !== 'removals' || added.some(isPersonIn(state))) return [];
+    return left.flatMap(({ layer }) => (isPersonIn(composition)(layer) ? nameOf(layer) : []));
   }
   if (kind !== 'removals') return added.filter((layer) => kindOf(layer) === kind).map(nameOf);
   // One layer in place of another is a single matter, and the notice of the new one speaks of it, if there is one.
