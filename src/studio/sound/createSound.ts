@@ -220,6 +220,7 @@ export const createSound = (given: Given) => {
     dawInstances: dawChannels.instances,
     routingRequest: routing.request,
     isHeardOnceLetIn,
+    attendMissed: missed.attend,
     openInputPreview: (deviceId: string, how?: { isUnprocessed: boolean }) =>
       openInputPreview(mediaDevices, mix, deviceId, how),
     /** A track of the master for one broadcast or recording. */
