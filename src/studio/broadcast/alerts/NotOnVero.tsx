@@ -45,8 +45,8 @@ const isPersonIn =
 const differences = (kind: Kind, state: StudioState, { composition, lost = [] }: Shown): string[] => {
   const added = newToVero(state, composition);
   const left = leftOnVero(state, composition).filter(({ layer }) => !lost.some(({ id }) => id === layer.id));
-  // While Vero is muted, people may believe that nobody sees them either. So TAKE is offered only to take people out of the
-  // picture, and not if it would bring others.
+  // While Vero is muted, people may believe that nobody sees them either. So TAKE is offered only to take people out of
+  // the picture, and not if it would bring others.
   if (isVeroMuted(state)) {
     if (kind !== 'removals' || added.some(isPersonIn(state))) return [];
     return left.flatMap(({ layer }) => (isPersonIn(composition)(layer) ? nameOf(layer) : []));
