@@ -87,6 +87,8 @@ const openStudio = () => {
       const cameraSources = shows === 'a camera' ? [camera] : [];
       onAir.update((now) => ({ ...now, sceneId: `${now.sceneId}+`, composition: { ...empty, cameraSources } }));
     },
+    /** The scene stays on Vero, and its camera is visible again. */
+    openEye: () => onAir.update((now) => ({ ...now, composition: { ...empty, cameraSources: [camera] } })),
     /** The notices that are open. */
     told: () => {
       const closed = closedOf(store.getState().closedMatters, MISSED);
@@ -152,6 +154,14 @@ test.each<[string, (studio: Studio) => unknown, boolean]>([
     ({ update, take }) => {
       update('Lavalier', { muted: true });
       take('a camera');
+    },
+    true,
+  ],
+  [
+    'when the eye of the camera is opened, in silence',
+    ({ update, openEye }) => {
+      update('Lavalier', { muted: true });
+      openEye();
     },
     true,
   ],

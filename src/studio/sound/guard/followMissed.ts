@@ -1,4 +1,5 @@
 import { type Readable, watch } from '../../../store';
+import { peopleIn } from '../../composition';
 import type { OnAir } from '../../program';
 import { type Notices, patch, type Store, type StudioState } from '../../runtime';
 import { MASTER_CHANNEL } from '../channels';
@@ -24,6 +25,12 @@ type Given = {
   notices: Pick<Notices, 'keepClosed'>;
   addLog: (line: string) => void;
 };
+
+/** The ids of the scene on Vero and of the people in its picture. They may come with a TAKE, or by their eye alone. */
+const whatIsShown = ({ sceneId, composition }: Pick<OnAir, 'composition' | 'sceneId'>): string[] => [
+  sceneId,
+  ...peopleIn(composition).map(({ id }) => id),
+];
 
 /** Listens to the channels once a second, and keeps `state.missed`. */
 export const followMissed = ({ store, onAir, hearing, groups, mix, inputs, notices, addLog }: Given) => {
@@ -100,11 +107,10 @@ export const followMissed = ({ store, onAir, hearing, groups, mix, inputs, notic
     watch(store, listenersOf, start),
     // A notice that has been answered goes at once.
     hearing.subscribe(() => look({})),
-    watch(
-      onAir,
-      ({ sceneId }) => sceneId,
-      () => isEverybodySilent(momentWith({})) && notices.keepClosed(MISSED, []),
-    ),
+    watch(onAir, whatIsShown, (now, before) => {
+      const hasCome = now.some((id) => !before.includes(id));
+      if (hasCome && isEverybodySilent(momentWith({}))) notices.keepClosed(MISSED, []);
+    }),
   ];
   return {
     /** Keeps a notice while the operator reads it. Returns the function that lets it go. */
