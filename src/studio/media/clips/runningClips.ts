@@ -174,8 +174,9 @@ export const createRunningClips = ({
     return comesOnVero;
   };
 
+  const isOver = (film: MediaSource): boolean => hasEnded(transportOf(film), playableOf(film));
   /** A film that holds its last frame must not cover the film or the person that has just come behind it. */
-  const clearWay = (layerId: string) => eyes.clearWay(layerId, (film) => hasEnded(transportOf(film), playableOf(film)));
+  const clearWay = (layerId: string) => eyes.clearWay(layerId, isOver);
 
   /** Whether Play shows a clip to viewers that was off until then, without a TAKE. */
   const showsOnVero = (id: string): boolean => {
@@ -309,7 +310,7 @@ export const createRunningClips = ({
     store.update(withSettingsEverywhere);
     eyes.bringFilmsBack();
     if (isAnotherScene(onAir.getState().sceneId, last.sceneId))
-      eyes.leaveScene(last.sceneId, (id) => last.uses.get(id)?.isOnAir === true);
+      eyes.leaveScene(last.sceneId, (id) => last.uses.get(id)?.isOnAir === true, isOver);
     for (const source of store.getState().mediaSources) lastKnown.set(source.id, source);
     const before = last;
     last = look();
