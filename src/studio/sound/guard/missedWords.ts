@@ -1,5 +1,7 @@
+import { guestNameOf } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { isMicLikeChannel, MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../channels';
+import { relayOfChannel } from '../guests/guestRelays';
 import type { Hearing } from '../guests/whoHears';
 import { channelTitle } from '../mixer/mixerViewModel';
 import { besidesMic } from '../mixer/othersOn';
@@ -22,7 +24,9 @@ const wordsOfStopped = ([first, ...others]: readonly string[], channels: Channel
   const name = isAll ? others[0] : first;
   const nothing = `No audio is reaching the ${place}`;
   if (name === undefined) return { title: nothing, text: `Your sources are playing, but the ${place} is silent.` };
-  const source = titleOf(channels, name);
+  // Without a line, a guest has no channel.
+  const guest = relayOfChannel(state.absentGuests, name);
+  const source = guest ? guestNameOf(guest) : titleOf(channels, name);
   const { type, error } = channels[name] ?? {};
   return {
     title: isAll ? nothing : `“${source}” is no longer reaching the ${place}`,
