@@ -212,7 +212,7 @@ test('a guest on air whose line has failed is missed for as long as they keep th
     ['“Ada” is no longer reaching the live broadcast'],
   ]);
   await studio.giveUpPlace();
-  expect(studio.told()).toEqual([]);
+  expect([studio.told(), studio.lines.filter((line) => line.includes('restored'))]).toEqual([[], []]);
 });
 
 test('nobody misses a muted guest whose line has failed', async () => {

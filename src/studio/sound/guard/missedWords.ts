@@ -115,7 +115,8 @@ export const missedLines = (
     const source = is.channels.find((name) => name !== MASTER_CHANNEL);
     lines.push(`${title} - ${text} (${source === undefined ? 'stage=mixer' : `stage=capture source=${source}`})`);
   }
-  if (was && !is) {
+  // A guest who has lost their place is not back, nor is a source that the operator has removed.
+  if (was?.channels.every((name) => name in hearing.channels) && !is) {
     const show = showOf(state);
     if (show) lines.push(`audio restored to the ${show === 'broadcast' ? 'live broadcast' : show}`);
   }
