@@ -33,6 +33,10 @@ const withFile = (clip: MediaSource, file: ClipFile, isWhole: boolean): MediaSou
   ...(isWhole && { settings: { ...normalizeMediaPlaybackSettings(clip.settings), startSec: 0, endSec: 0 } }),
 });
 
+/** A clip whose file was lost, with the one that takes its place. */
+export const withFoundFile = (clip: MediaSource, file: ClipFile): MediaSource =>
+  withFile(clip, file, normalizeMediaMetadata(clip.metadata).durationSec !== file.metadata.durationSec);
+
 /** The clip's file has been written again. The out point moves with its end: what was cut off stays off. */
 export const settingsForNewLength = (
   { settings, metadata }: Pick<MediaSource, 'settings' | 'metadata'>,
@@ -62,9 +66,8 @@ const withChannelOf = (state: StudioState, id: string, nextId: string): StudioSt
 /** Gives clips another file. */
 export const createFileChange = ({ store, program, changeHistory }: Given) => ({
   /** The file was lost: every scene gets the one that takes its place. */
-  relink: ({ id, metadata }: MediaSource, file: ClipFile): void => {
-    const isWhole = normalizeMediaMetadata(metadata).durationSec !== file.metadata.durationSec;
-    const relinked = (clip: MediaSource) => withFile(clip, file, isWhole);
+  relink: ({ id }: MediaSource, file: ClipFile): void => {
+    const relinked = (clip: MediaSource) => withFoundFile(clip, file);
     const inCanvas = <Each extends Composition>(canvas: Each): Each =>
       changeLayer(canvas, 'mediaSources', id, relinked);
     changeHistory(inCanvas);
