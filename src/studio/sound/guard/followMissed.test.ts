@@ -100,7 +100,9 @@ const openStudio = () => {
       await vi.advanceTimersByTimeAsync(3000);
       patch(store, { relays: [{ ...ada, isHeard: false }] });
       await vi.advanceTimersByTimeAsync(3000);
-      const absentGuests = [{ ...ada, isHeard: false, status: 'offline', departed: true }];
+      const away = { ...ada, isHeard: false, status: 'offline', departed: true };
+      const screen = { id: 'production:ada:share', slotId: 'share:ada', audioChannelName: 'guest:ada:share' };
+      const absentGuests = [away, { ...away, ...screen, contributionId: '' }];
       patch(store, { relays: [], absentGuests, ...reconcileGuestAudioChannels([], store.getState()) });
       await vi.advanceTimersByTimeAsync(3000);
     },

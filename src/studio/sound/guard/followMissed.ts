@@ -1,5 +1,6 @@
 import { type Readable, watch } from '../../../store';
 import type { OnAir } from '../../program';
+import { isSharedScreen, type RelayRecord } from '../../remote';
 import { type Notices, patch, type Store, type StudioState } from '../../runtime';
 import { MASTER_CHANNEL } from '../channels';
 import type { MasterMix } from '../graph/masterMix';
@@ -48,8 +49,10 @@ export const followMissed = ({ store, onAir, hearing, groups, mix, inputs, notic
 
   const findStopped = (): readonly string[] => {
     const { relays, absentGuests, networkHealth } = store.getState();
+    const isPerson = (relay: RelayRecord) => !isSharedScreen(relay);
+    const away = absentGuests.filter(isPerson);
     /** While nothing arrives, their connection is replaced every few seconds, and each new one seems to work. */
-    const unheard = relays.filter(({ isHeard }) => isHeard === false);
+    const unheard = relays.filter((relay) => isPerson(relay) && relay.isHeard === false);
     /** Without a network, no show reaches anybody, whatever the guests do. A recording goes on, and misses them. */
     const isCutOff = !networkHealth.online && showOf(store.getState()) !== 'recording';
     const before = renderedSeconds;
@@ -57,7 +60,7 @@ export const followMissed = ({ store, onAir, hearing, groups, mix, inputs, notic
     const silent = Object.entries(hearing.getState().channels).flatMap(([name, { type, error }]) => {
       if (isCutOff && type === 'guest') return [];
       const input = inputs.get(name);
-      if (relayOfChannel(absentGuests, name) || (input && relayOfChannel(unheard, name))) return name;
+      if (relayOfChannel(away, name) || (input && relayOfChannel(unheard, name))) return name;
       if (input && type === 'daw-audio') playedDaws.add(name);
       // A source that is only on Preview has no audience.
       if (input) return !input.isProducing() && mix.heard.getState()[name]?.isInPreview === false ? name : [];
