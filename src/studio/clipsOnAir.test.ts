@@ -1,6 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { patch } from '../store';
-import { type MediaSource, normalizeMediaMetadata, normalizeMediaPlaybackSettings } from './composition';
+import {
+  type MediaSource,
+  normalizeMediaMetadata,
+  normalizeMediaPlaybackSettings,
+  restoreCameraSources,
+} from './composition';
 import { withNewClip } from './media/clips/clipRecords';
 import type { TakenOver } from './media/clips/clipsOnAir';
 import { withNextMode } from './media/clips/clipUses';
@@ -428,6 +433,22 @@ test.each(MODES)('%s: an opener that returns with its scene is not heard behind 
   studio.end('replay');
   await studio.leaveAndReturn();
   expect([studio.onVero(), studio.playing()]).toEqual([['film'], ['film']]);
+});
+
+test.each(MODES)('%s: a replay that is over does not cover the camera when its scene returns', async (mode) => {
+  const studio = openStudio(mode, []);
+  const board = restoreCameraSources([{ id: 'board', x: 0, y: 0, w: 960, h: 540 }]);
+  patch(studio.store, { cameraSources: board, layerOrder: ['board'] });
+  await studio.take();
+  await studio.goVero();
+  studio.add('replay');
+  await studio.take();
+  await studio.leaveAndReturn();
+  // They have not seen its end.
+  expect(studio.playing()).toEqual(['replay']);
+  studio.end('replay');
+  await studio.leaveAndReturn();
+  expect([studio.onVero(), studio.playing()]).toEqual([[], []]);
 });
 
 test('a replay that viewers have not seen yet is still there when its scene returns', async () => {

@@ -1,11 +1,12 @@
 import { type Composition, isLayerSeen } from '../../composition';
 import { isMicLikeChannel, mayCarryVoices } from '../channels';
 import type { Hearing, RoutedChannel } from '../guests/whoHears';
+import { isFaderDown } from '../model/gainLaw';
 import { MASTER_BUS } from '../model/routing';
 import { isMasterSilent } from '../model/solo';
 
 const isOpen = ({ muted, gain, connected, error }: RoutedChannel): boolean =>
-  !muted && gain > 0 && connected !== false && !error;
+  !muted && !isFaderDown(gain) && connected !== false && !error;
 
 /** "Talk" takes a microphone off the broadcast only while it is held. */
 const isOffBroadcast = ({ isForTalk, isOnAir, sends }: RoutedChannel): boolean =>
