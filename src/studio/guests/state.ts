@@ -81,8 +81,9 @@ export const isProductionOpen = ({ remoteProduction }: GuestsState): boolean =>
   Boolean(remoteProduction?.id) && remoteProduction?.status !== 'ended';
 
 /** The room of the webinar on the canvas is closed for a break, and its link works again afterwards. */
-const isInBreak = ({ system, relays }: StudioState): boolean =>
+const isInBreak = ({ system, relays, remoteProduction }: StudioState): boolean =>
   system === 'varbinar' &&
+  !isWebinarOpen({ remoteProduction }) &&
   relays.some((relay) => isOpenInvite(relay) && relay.inviteWebinarRole) &&
   // Guests of Studio's own show leave with the broadcast.
   !relays.some((relay) => isContributor(relay) && relay.contributionId && !isGuestGone(relay));

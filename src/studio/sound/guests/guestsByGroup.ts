@@ -1,4 +1,4 @@
-import { type GuestRelay, isAdmitted, isSilentAttendee, partOf } from '../../remote';
+import { type GuestRelay, isAdmitted, isAttendee, isSilentAttendee, partOf } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { guestIdOfBus } from '../model/routing';
 import { BACKSTAGE_GROUP_ID, type GuestGroupState, resolveGuestGroup, STAGE_GROUP_ID } from './guestGroups';
@@ -7,7 +7,7 @@ import { busKeyOf } from './guestRelays';
 export type GroupedGuest = {
   bus: string;
   group: string;
-  /** They belong to the audience of a webinar, and may speak. */
+  /** They belong to the audience of a webinar, and may speak or be in the spotlight. */
   isInAudience: boolean;
 };
 
@@ -39,7 +39,7 @@ export const guestsByGroup = (buses: readonly string[], choices: GuestChoices): 
   [...new Set(buses)].flatMap((bus) => {
     const relay = choices.relays.find((one) => busKeyOf(one) === guestIdOfBus(bus));
     const isHere = !relay || (isAdmitted(relay) && !isSilentAttendee(relay) && partOf(relay, choices) !== 'elsewhere');
-    const isInAudience = relay !== undefined && partOf(relay, choices) === 'voice';
+    const isInAudience = choices.system === 'varbinar' && relay !== undefined && isAttendee(relay);
     return isHere ? { bus, group: groupOf(bus, relay, choices), isInAudience } : [];
   });
 

@@ -136,7 +136,7 @@ test.each<[who: string, relay: Partial<GuestRecord>]>([
 });
 
 test.each<[keys: string, press: Partial<Choices>, hears: string[]]>([
-  ['usually', {}, ['speaker', 'audience']],
+  ['usually', {}, ['speaker', 'audience', 'spotlight']],
   ['while Vero is muted', { channels: { [MASTER_CHANNEL]: channel(undefined, { muted: true }) } }, ['speaker']],
   ['while Vero is faded out', { channels: { [MASTER_CHANNEL]: channel(undefined, { gain: 0 }) } }, ['speaker']],
   ['while its “Broadcast” is off', { channels: { Mic: channel(undefined, { isOnAir: false }) } }, ['speaker']],
@@ -145,6 +145,7 @@ test.each<[keys: string, press: Partial<Choices>, hears: string[]]>([
   const relays = [
     guest('speaker', { webinarRole: 'speaker' }),
     guest('audience', { webinarRole: 'attendee', webinarMicOpen: true }),
+    guest('spotlight', { webinarRole: 'attendee', webinarMicOpen: true, isInSpotlight: true }),
   ];
   const channels = { Mic: channel(), [MASTER_CHANNEL]: channel(), ...press.channels };
   const { sends = [] } = hearingOf({ relays, system: 'varbinar', ...press, channels }).channels.Mic ?? {};
