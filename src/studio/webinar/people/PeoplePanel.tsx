@@ -126,11 +126,18 @@ const RoomActions = ({ hasHands }: { hasHands: boolean }) => {
   );
 };
 
-const WaitingPeople = ({ people, count }: { people: readonly Participant[]; count: number }) => {
+const WaitingPeople = ({ people, all }: { people: readonly Participant[]; all: readonly Participant[] }) => {
   const { admitAll } = useWebinar().actions;
+  const count = all.length;
   if (count === 0) return null;
-  const approveAll = count > 1 && (
-    <Button size="s" kind="main" onClick={admitAll}>
+  const turnedAway = all.filter(({ askedAgain }) => askedAgain).length;
+  const approveAll = count > 1 && turnedAway < count && (
+    <Button
+      size="s"
+      kind="main"
+      data-tip={turnedAway > 0 ? 'Without those who asked again' : undefined}
+      onClick={admitAll}
+    >
       Approve all
     </Button>
   );
@@ -161,7 +168,7 @@ const Blocked = ({ people }: { people: readonly Participant[] }) => {
 
 const InRoom = ({ found, people }: TabProps) => (
   <>
-    <WaitingPeople people={found.waiting} count={people.waiting.length} />
+    <WaitingPeople people={found.waiting} all={people.waiting} />
     <Hands people={found.raisedHands} count={people.raisedHands.length} />
     {people.attendees.length > 0 && (
       <Group title={`Guests · ${people.attendees.length}`}>
@@ -185,7 +192,7 @@ const InRoom = ({ found, people }: TabProps) => (
 );
 const AtTheDoor = ({ found, people }: TabProps) => (
   <>
-    <WaitingPeople people={found.waiting} count={people.waiting.length} />
+    <WaitingPeople people={found.waiting} all={people.waiting} />
     {people.waiting.length === 0 && (
       <EmptyState title="Nobody waiting" text="New people show up here until you let them in." />
     )}
