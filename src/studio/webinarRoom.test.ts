@@ -383,15 +383,6 @@ test('a person whom the host has turned away stays in the list, and can still be
   expect(blocked()).toEqual([]);
 });
 
-test('“Approve all” leaves out whoever asks again after the host has turned them away', async () => {
-  const { people, comeIn, relay } = await openWebinar();
-  for (const [id, askedAgain] of Object.entries({ ana: 0, ben: 1 }))
-    await comeIn(id, { admissionStatus: 'pending', askedAgain });
-  people.admitAll();
-  await settle();
-  expect(['ana', 'ben'].map((id) => relay(id)?.admissionStatus)).toEqual(['approved', 'pending']);
-});
-
 test('a request to share a screen is shown for a minute', async () => {
   const { guests, comeIn, change, world, relay } = await openWebinar();
   await comeIn('ana');

@@ -126,18 +126,11 @@ const RoomActions = ({ hasHands }: { hasHands: boolean }) => {
   );
 };
 
-const WaitingPeople = ({ people, all }: { people: readonly Participant[]; all: readonly Participant[] }) => {
+const WaitingPeople = ({ people, count }: { people: readonly Participant[]; count: number }) => {
   const { admitAll } = useWebinar().actions;
-  const count = all.length;
   if (count === 0) return null;
-  const turnedAway = all.filter(({ askedAgain }) => askedAgain).length;
-  const approveAll = count > 1 && turnedAway < count && (
-    <Button
-      size="s"
-      kind="main"
-      data-tip={turnedAway > 0 ? 'Without those who asked again' : undefined}
-      onClick={admitAll}
-    >
+  const approveAll = count > 1 && (
+    <Button size="s" kind="main" onClick={admitAll}>
       Approve all
     </Button>
   );
@@ -168,7 +161,7 @@ const Blocked = ({ people }: { people: readonly Participant[] }) => {
 
 const InRoom = ({ found, people }: TabProps) => (
   <>
-    <WaitingPeople people={found.waiting} all={people.waiting} />
+    <WaitingPeople people={found.waiting} count={people.waiting.length} />
     <Hands people={found.raisedHands} count={people.raisedHands.length} />
     {people.attendees.length > 0 && (
       <Group title={`Guests · ${people.attendees.length}`}>
@@ -192,7 +185,7 @@ const InRoom = ({ found, people }: TabProps) => (
 );
 const AtTheDoor = ({ found, people }: TabProps) => (
   <>
-    <WaitingPeople people={found.waiting} all={people.waiting} />
+    <WaitingPeople people={found.waiting} count={people.waiting.length} />
     {people.waiting.length === 0 && (
       <EmptyState title="Nobody waiting" text="New people show up here until you let them in." />
     )}

@@ -33,11 +33,9 @@ export const createPeopleActions = ({ store, guests: { actions } }: Given) => {
     admit,
     deny: (id: string) => told(actions.setGuestAdmission(id, 'declined')),
     denyForWebinar: (id: string) => told(actions.setGuestAdmission(id, 'declined', 'webinar')),
-    /** Whom the host has turned away before needs an answer of their own. */
     admitAll: () => {
-      const isAsking = ({ admissionStatus, askedAgain }: RelayRecord) => admissionStatus === 'pending' && !askedAgain;
       for (const relay of store.getState().relays)
-        if (isContributor(relay) && relay.contributionId && isAsking(relay)) admit(relay.id);
+        if (isContributor(relay) && relay.contributionId && relay.admissionStatus === 'pending') admit(relay.id);
     },
     mute,
     /** Also releases the host's own mute. */
