@@ -3,13 +3,13 @@ import { patch } from '../store';
 import { type MediaSource, normalizeMediaMetadata, normalizeMediaPlaybackSettings } from './composition';
 import { withNewClip } from './media/clips/clipRecords';
 import type { TakenOver } from './media/clips/clipsOnAir';
-import { withNextMode } from './media/clips/clipUses';
+import { isReplayTime, withNextMode } from './media/clips/clipUses';
 import { filmsBackWithShow } from './media/clips/eyes';
 import { createFileChange } from './media/clips/otherFile';
 import { createRunningClips } from './media/clips/runningClips';
 import type { ClipPlayer, createClipPlayer } from './media/player/clipPlayer';
 import { createTakes } from './program/takes';
-import { hasAudience, type StudioState } from './runtime';
+import type { StudioState } from './runtime';
 import { changeLayer, restoreScenes, serializeCanvas, withActiveSceneSaved } from './scenes';
 import { canvasWith } from './scenes/canvas.fixture';
 import { isSilent } from './sound';
@@ -145,7 +145,7 @@ const openStudio = (mode: Mode, mediaSources: MediaSource[], fields: Partial<Stu
     },
     pressEye: (id: string) =>
       store.update((state) =>
-        changeLayer(state, 'mediaSources', id, (one) => withNextMode(one, isPlaying(id), hasAudience(state))),
+        changeLayer(state, 'mediaSources', id, (one) => withNextMode(one, isPlaying(id), isReplayTime(state))),
       ),
     replace: (id: string, filePath: string) => {
       const source = store.getState().mediaSources.find((one) => one.id === id);
@@ -371,6 +371,26 @@ test('replays that were added to a scene on Preview during the show do not come 
   await studio.take();
   expect([studio.onVero(), studio.playing()]).toEqual([['second goal'], ['second goal']]);
 });
+
+test.each(MODES)(
+  '%s: in a match that is only recorded, the next goal is not heard together with the last ones',
+  async (mode) => {
+    const studio = openStudio(mode, [film()]);
+    await studio.take();
+    patch(studio.store, { isRecordingLocal: true, isReplayRunning: true });
+    studio.actions.createScene('Replay');
+    patch(studio.store, { mediaSources: [] });
+    const [game = '', replay = ''] = studio.sceneIds();
+    for (const goal of ['first goal', 'second goal']) {
+      await studio.show(replay);
+      studio.add(goal, { onEnd: 'hide' });
+      await studio.take();
+      expect([studio.onVero(), studio.playing()]).toEqual([[goal], [goal]]);
+      studio.end(goal);
+      await studio.show(game);
+    }
+  },
+);
 
 test.each(MODES)('%s: a film that was hidden after its end is not heard when its scene returns', async (mode) => {
   const studio = openStudio(mode, [film()]);
