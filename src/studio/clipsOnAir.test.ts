@@ -600,6 +600,18 @@ test('a clip has one player, although its picture makes the stage arrange itself
   expect(studio.openings()).toBe(2);
 });
 
+test('a scene that has collected the goals of a season opens them one after the other, and one that is started at once', async () => {
+  const goals = ['one', 'two', 'three', 'four'].map((id) => ({ ...clip(id, { onEnd: 'hide' }), visible: false }));
+  const studio = openStudio('studio', [...goals, film()]);
+  // The film, and the first goal.
+  expect(studio.openings()).toBe(2);
+  studio.send('three', { type: 'play' });
+  expect([studio.openings(), studio.playing()]).toEqual([3, ['three']]);
+  await studio.settle();
+  await studio.settle();
+  expect(studio.openings()).toBe(5);
+});
+
 test.each(MODES)('%s: a match with three replays, and the same evening again the next day', async (mode) => {
   const first = openStudio(mode, [clip('countdown', { onEnd: 'hide' })]);
   await first.take();

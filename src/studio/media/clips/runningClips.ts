@@ -218,22 +218,32 @@ export const createRunningClips = ({
   });
 
   let opensNext: ReturnType<typeof setTimeout> | undefined;
-  /** Opens a player for every clip in use. Those of waiting scenes open one after the other, the next scene's first. */
+  /** Nobody sees or hears the clip, and no TAKE begins it. A scene may have collected dozens of old replays. */
+  const mayOpenLater = (use: ClipUse): boolean =>
+    !players.get(use.source.id) && (use.isWaiting || isOff(use)) && !transportOf(use.source).playing;
+  const open = ({ source }: ClipUse) => {
+    const { id, filePath, missing, kind } = source;
+    if (!filePath || missing) return;
+    players.ensure({ id, filePath, hasPicture: kind === 'video', hasSound: hasSound(source) }, () =>
+      transportOf(source),
+    );
+  };
+  /**
+   * Opens a player for every clip in use. Those of waiting scenes open one after the other, the next scene's first, and
+   * then those that are off.
+   */
   const openPlayers = () => {
     last = { ...last, uses: usesNow() };
-    for (const [id, { source, isWaiting }] of last.uses) {
-      const { filePath, missing, kind } = source;
-      const isEarly = isWaiting && !players.get(id);
-      if (!filePath || missing || (isEarly && opensNext)) continue;
-      players.ensure({ id, filePath, hasPicture: kind === 'video', hasSound: hasSound(source) }, () =>
-        transportOf(source),
-      );
-      if (!isEarly) continue;
-      opensNext = setTimeout(() => {
-        opensNext = undefined;
-        prepare();
-      }, WAITING_OPEN_APART_MS);
-    }
+    const uses = [...last.uses.values()];
+    for (const use of uses) if (!mayOpenLater(use)) open(use);
+    const later = uses.filter((use) => use.source.filePath && !use.source.missing && mayOpenLater(use));
+    const next = later.find(({ isNext }) => isNext) ?? later[0];
+    if (!next || opensNext) return;
+    opensNext = setTimeout(() => {
+      opensNext = undefined;
+      prepare();
+    }, WAITING_OPEN_APART_MS);
+    open(next);
   };
 
   /** Sets up the players and mixer channels for the way in which the clips are used now. */
