@@ -422,6 +422,30 @@ test('the next goal is not heard together with the last one, which held its last
   expect(studio.playing()).toEqual(['second goal']);
 });
 
+test.each(['to its end', 'and left early'])(
+  'the last goal of one match, seen %s, does not play with those of the next match',
+  async (how) => {
+    const studio = openStudio('studio', [film()]);
+    await studio.take();
+    await studio.goVero();
+    studio.actions.createScene('Replay');
+    patch(studio.store, { mediaSources: [] });
+    const [game = '', replay = ''] = studio.sceneIds();
+    studio.add('old goal');
+    await studio.take();
+    studio.send('old goal', { type: 'seek', positionSec: 5 });
+    if (how === 'to its end') studio.end('old goal');
+    await studio.show(game);
+    patch(studio.store, { isVero: false, receivedDestinationIds: [] });
+    await studio.settle();
+    await studio.goVero();
+    studio.actions.setActiveScene(replay);
+    studio.add('new goal');
+    await studio.take();
+    expect([studio.onVero(), studio.playing()]).toEqual([['new goal'], ['new goal']]);
+  },
+);
+
 test.each(MODES)(
   '%s: of two goals that were seen one after the other, only the last returns with its scene',
   async (mode) => {

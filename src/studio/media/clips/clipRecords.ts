@@ -189,9 +189,11 @@ export const withWayFor =
       .reduce((changed, front) => changeLayer(changed, 'mediaSources', front.id, hiddenAtEnd), canvas);
   };
 
-/** A replay that is on when a show begins is a film of its scene. */
-export const withFilmsOfScene = <Canvas extends Composition>(canvas: Canvas): Canvas =>
-  withFilms(canvas, (film) => film.playsOnce === true && isActive(film), { playsOnce: false });
+/** A replay that is on when a show begins is a film of its scene, unless it is left over from an earlier show. */
+export const withFilmsOfScene =
+  (isLeftOver: (film: MediaSource) => boolean) =>
+  <Canvas extends Composition>(canvas: Canvas): Canvas =>
+    withFilms(canvas, (film) => film.playsOnce === true && isActive(film) && !isLeftOver(film), { playsOnce: false });
 
 /**
  * Gives each clip the same file and settings in all scenes. Otherwise a clip on Vero would show another film, or change
