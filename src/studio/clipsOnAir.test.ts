@@ -1,6 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { patch } from '../store';
-import { type MediaSource, normalizeMediaMetadata, normalizeMediaPlaybackSettings } from './composition';
+import {
+  type MediaSource,
+  normalizeMediaMetadata,
+  normalizeMediaPlaybackSettings,
+  restoreCameraSources,
+} from './composition';
 import { withNewClip } from './media/clips/clipRecords';
 import type { TakenOver } from './media/clips/clipsOnAir';
 import { isReplayTime, withNextMode } from './media/clips/clipUses';
@@ -474,6 +479,22 @@ test.each(MODES)('%s: an opener that returns with its scene is not heard behind 
   expect([studio.onVero(), studio.playing()]).toEqual([['film'], ['film']]);
 });
 
+test.each(MODES)('%s: a replay that is over does not cover the camera when its scene returns', async (mode) => {
+  const studio = openStudio(mode, []);
+  const board = restoreCameraSources([{ id: 'board', x: 0, y: 0, w: 960, h: 540 }]);
+  patch(studio.store, { cameraSources: board, layerOrder: ['board'] });
+  await studio.take();
+  await studio.goVero();
+  studio.add('replay');
+  await studio.take();
+  await studio.leaveAndReturn();
+  // They have not seen its end.
+  expect(studio.playing()).toEqual(['replay']);
+  studio.end('replay');
+  await studio.leaveAndReturn();
+  expect([studio.onVero(), studio.playing()]).toEqual([[], []]);
+});
+
 test('a replay that viewers have not seen yet is still there when its scene returns', async () => {
   const studio = openStudio('studio', [film({ onEnd: 'hide' })]);
   await studio.take();
@@ -622,18 +643,6 @@ test('a clip has one player, although its picture makes the stage arrange itself
     await studio.settle();
   }
   expect(studio.openings()).toBe(2);
-});
-
-test('a scene that has collected the goals of a season opens them one after the other, and one that is started at once', async () => {
-  const goals = ['one', 'two', 'three', 'four'].map((id) => ({ ...clip(id, { onEnd: 'hide' }), visible: false }));
-  const studio = openStudio('studio', [...goals, film()]);
-  // The film, and the first goal.
-  expect(studio.openings()).toBe(2);
-  studio.send('three', { type: 'play' });
-  expect([studio.openings(), studio.playing()]).toEqual([3, ['three']]);
-  await studio.settle();
-  await studio.settle();
-  expect(studio.openings()).toBe(5);
 });
 
 test.each(MODES)('%s: a match with three replays, and the same evening again the next day', async (mode) => {

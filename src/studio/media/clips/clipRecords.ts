@@ -168,13 +168,18 @@ const beginsWithScene = (film: MediaSource): boolean => {
 
 /**
  * All films that are on begin when their scene returns, also those that nobody sees behind another one. A replay makes
- * way for the films of the scene and for a later replay, unless it has yet to be seen.
+ * way for the films of the scene and for a later replay, unless it has yet to be seen. Once it is over, it also makes way
+ * for the live picture.
  */
 export const withoutReplaysInTheWay =
-  (wasOnVero: (id: string) => boolean) =>
+  (wasOnVero: (id: string) => boolean, isOver: (film: MediaSource) => boolean) =>
   <Canvas extends Composition>(canvas: Canvas): Canvas => {
-    const covering = canvas.mediaSources.filter(beginsWithScene).flatMap((film) => filmsCovering(canvas, film));
-    const isInTheWay = (film: MediaSource) => covering.includes(film) || filmsCovering(canvas, film).length > 0;
+    const films = canvas.mediaSources.filter(beginsWithScene);
+    const live = [...canvas.cameraSources, ...canvas.screenShares, ...canvas.remoteSources];
+    const coversOneOf = (film: MediaSource, layers: readonly CanvasSource[]) =>
+      layers.some((layer) => filmsCovering(canvas, layer).includes(film));
+    const isInTheWay = (film: MediaSource) =>
+      coversOneOf(film, films) || filmsCovering(canvas, film).length > 0 || (isOver(film) && coversOneOf(film, live));
     return withFilms(canvas, (film) => isReplay(film) && wasOnVero(film.id) && isInTheWay(film), { visible: false });
   };
 

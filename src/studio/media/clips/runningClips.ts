@@ -174,8 +174,9 @@ export const createRunningClips = ({
     return comesOnVero;
   };
 
+  const isOver = (film: MediaSource): boolean => hasEnded(transportOf(film), playableOf(film));
   /** A film that holds its last frame must not cover the film or the person that has just come behind it. */
-  const clearWay = (layerId: string) => eyes.clearWay(layerId, (film) => hasEnded(transportOf(film), playableOf(film)));
+  const clearWay = (layerId: string) => eyes.clearWay(layerId, isOver);
 
   /** Whether Play shows a clip to viewers that was off until then, without a TAKE. */
   const showsOnVero = (id: string): boolean => {
@@ -218,32 +219,30 @@ export const createRunningClips = ({
   });
 
   let opensNext: ReturnType<typeof setTimeout> | undefined;
-  /** Nobody sees or hears the clip, and no TAKE begins it. A scene may have collected dozens of old replays. */
-  const mayOpenLater = (use: ClipUse): boolean =>
-    !players.get(use.source.id) && (use.isWaiting || isOff(use)) && !transportOf(use.source).playing;
-  const open = ({ source }: ClipUse) => {
-    const { id, filePath, missing, kind } = source;
-    if (!filePath || missing) return;
-    players.ensure({ id, filePath, hasPicture: kind === 'video', hasSound: hasSound(source) }, () =>
-      transportOf(source),
-    );
-  };
+  /** Only Play, or an eye, needs its player. */
+  const isResting = (use: ClipUse): boolean =>
+    isOff(use) && !use.isNext && transports.getState()[use.source.id]?.playing !== true;
   /**
-   * Opens a player for every clip in use. Those of waiting scenes open one after the other, the next scene's first, and
-   * then those that are off.
+   * Opens a player for every clip in use. Those of waiting scenes open one after the other, the next scene's first. Then
+   * follow the clips of the open scene that are off, such as the replays of a long day.
    */
   const openPlayers = () => {
     last = { ...last, uses: usesNow() };
     const uses = [...last.uses.values()];
-    for (const use of uses) if (!mayOpenLater(use)) open(use);
-    const later = uses.filter((use) => use.source.filePath && !use.source.missing && mayOpenLater(use));
-    const next = later.find(({ isNext }) => isNext) ?? later[0];
-    if (!next || opensNext) return;
-    opensNext = setTimeout(() => {
-      opensNext = undefined;
-      prepare();
-    }, WAITING_OPEN_APART_MS);
-    open(next);
+    const atRest = uses.filter((use) => !use.isWaiting && isResting(use));
+    for (const use of [...uses.filter((other) => !isResting(other)), ...atRest]) {
+      const { id, filePath, missing, kind } = use.source;
+      const isEarly = (use.isWaiting || atRest.includes(use)) && !players.get(id);
+      if (!filePath || missing || (isEarly && opensNext)) continue;
+      players.ensure({ id, filePath, hasPicture: kind === 'video', hasSound: hasSound(use.source) }, () =>
+        transportOf(use.source),
+      );
+      if (!isEarly) continue;
+      opensNext = setTimeout(() => {
+        opensNext = undefined;
+        prepare();
+      }, WAITING_OPEN_APART_MS);
+    }
   };
 
   /** Sets up the players and mixer channels for the way in which the clips are used now. */
@@ -311,7 +310,7 @@ export const createRunningClips = ({
     store.update(withSettingsEverywhere);
     eyes.bringFilmsBack();
     if (isAnotherScene(onAir.getState().sceneId, last.sceneId))
-      eyes.leaveScene(last.sceneId, (id) => last.uses.get(id)?.isOnAir === true);
+      eyes.leaveScene(last.sceneId, (id) => last.uses.get(id)?.isOnAir === true, isOver);
     for (const source of store.getState().mediaSources) lastKnown.set(source.id, source);
     const before = last;
     last = look();

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from '../../../store';
 import { emptyComposition } from '../../composition';
 import type { OnAir } from '../../program';
+import type { RelayRecord } from '../../remote';
 import { closedOf, createNotices, patch, type StudioState, tellAgainAtStart } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { createChannelBook } from '../channelBook';
@@ -10,8 +11,10 @@ import type { HeardChannels } from '../graph/routes';
 import type { SoundInput } from '../graph/soundInputs';
 import { createHearing } from '../guests/createHearing';
 import { createGuestGroupStore } from '../guests/guestGroupStore';
+import { reconcileGuestAudioChannels } from '../guests/relayChannels';
 import { followMissed, MISSED } from './followMissed';
 import { isTold } from './missed';
+import { missedWords } from './missedWords';
 
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
@@ -40,7 +43,7 @@ const openStudio = () => {
   const { attend } = followMissed({
     store,
     onAir,
-    hearing: createHearing({ store, channels: book, groups, userId: 'me' }).hearing,
+    hearing: createHearing({ store, channels: book, groups, userId: 'me' }).expected,
     groups,
     notices,
     mix: {
@@ -79,6 +82,37 @@ const openStudio = () => {
       silent.add('guest:ada');
       await vi.advanceTimersByTimeAsync(10_000);
     },
+    /** As when the service no longer hears from a guest: their picture keeps its place, and their channel goes. */
+    dropGuest: async ({ isMuted = false } = {}) => {
+      const ada: RelayRecord = {
+        id: 'production:ada',
+        contributionId: 'ada',
+        sourceType: 'mobile-device',
+        audioChannelName: 'guest:ada',
+        name: 'Ada',
+        status: 'receiving',
+        stage: 'program',
+        isHeard: true,
+      };
+      const mixed = reconcileGuestAudioChannels([ada], store.getState());
+      const networkHealth = { ...store.getState().networkHealth, online: true };
+      patch(store, { isVero: true, networkHealth, relays: [ada], ...mixed });
+      book.update('guest:ada', { muted: isMuted });
+      await vi.advanceTimersByTimeAsync(3000);
+      patch(store, { relays: [{ ...ada, isHeard: false }] });
+      await vi.advanceTimersByTimeAsync(3000);
+      const away = { ...ada, isHeard: false, status: 'offline', departed: true };
+      const screen = { id: 'production:ada:share', slotId: 'share:ada', audioChannelName: 'guest:ada:share' };
+      const absentGuests = [away, { ...away, ...screen, contributionId: '' }];
+      patch(store, { relays: [], absentGuests, ...reconcileGuestAudioChannels([], store.getState()) });
+      await vi.advanceTimersByTimeAsync(3000);
+    },
+    giveUpPlace: async () => {
+      patch(store, { absentGuests: [] });
+      await vi.advanceTimersByTimeAsync(1000);
+    },
+    words: () =>
+      store.getState().missed.map((one) => missedWords(one, { guests: [], channels: {} }, store.getState()).title),
     findGuest: async () => {
       silent.delete('guest:ada');
       await vi.advanceTimersByTimeAsync(2000);
@@ -87,6 +121,8 @@ const openStudio = () => {
       const cameraSources = shows === 'a camera' ? [camera] : [];
       onAir.update((now) => ({ ...now, sceneId: `${now.sceneId}+`, composition: { ...empty, cameraSources } }));
     },
+    /** The scene stays on Vero, and its camera is visible again. */
+    openEye: () => onAir.update((now) => ({ ...now, composition: { ...empty, cameraSources: [camera] } })),
     /** The notices that are open. */
     told: () => {
       const closed = closedOf(store.getState().closedMatters, MISSED);
@@ -156,6 +192,14 @@ test.each<[string, (studio: Studio) => unknown, boolean]>([
     true,
   ],
   [
+    'when the eye of the camera is opened, in silence',
+    ({ update, openEye }) => {
+      update('Lavalier', { muted: true });
+      openEye();
+    },
+    true,
+  ],
+  [
     'after a new mute',
     ({ update }) => {
       update('Mic', { muted: false });
@@ -206,6 +250,23 @@ test.each([
   const studio = openStudio();
   await studio.loseGuest(show, online);
   expect(studio.told()).toEqual(told);
+});
+
+test('a guest on air whose line has failed is missed for as long as they keep their place', async () => {
+  const studio = openStudio();
+  await studio.dropGuest();
+  expect([studio.told(), studio.words()]).toEqual([
+    ['stopped guest:ada'],
+    ['“Ada” is no longer reaching the live broadcast'],
+  ]);
+  await studio.giveUpPlace();
+  expect([studio.told(), studio.lines.filter((line) => line.includes('restored'))]).toEqual([[], []]);
+});
+
+test('nobody misses a muted guest whose line has failed', async () => {
+  const studio = openStudio();
+  await studio.dropGuest({ isMuted: true });
+  expect(studio.told()).toEqual([]);
 });
 
 test('a closed alarm stays closed while other keys change, and comes back when the sound fails again', async () => {

@@ -12,6 +12,7 @@ import type { HeardChannels } from '../graph/routes';
 import { BACKSTAGE_GROUP_ID, type GuestGroupState, isGroupOnAir, listGuestGroups } from '../guests/guestGroups';
 import { busKeyOf, hasGuest } from '../guests/guestRelays';
 import type { Hearing, RoutedChannel } from '../guests/whoHears';
+import { isFaderDown } from '../model/gainLaw';
 import { guestBusId, MASTER_BUS } from '../model/routing';
 import { soloedChannelOf } from '../model/solo';
 import { listenersOf, showOf, type UnheardBecause, whyUnheard } from './whyUnheard';
@@ -229,12 +230,12 @@ export const standingMatters = (
   const master = channels[MASTER_CHANNEL];
   const ofChannels = Object.entries(channels).flatMap(([name, { muted, gain, isOnAir }]) => [
     ...(muted ? [`muted ${name}`] : []),
-    ...(gain === 0 ? [`fader ${name}`] : []),
+    ...(isFaderDown(gain) ? [`fader ${name}`] : []),
     ...(isOnAir === false ? [`routing ${name}`] : []),
   ]);
   return [
     ...(master?.muted ? ['master-muted'] : []),
-    ...(master?.gain === 0 ? ['master-fader'] : []),
+    ...(master && isFaderDown(master.gain) ? ['master-fader'] : []),
     `solo ${soloedChannelOf(channels)}`,
     ...ofChannels,
     ...listGuestGroups(groups).flatMap(({ id }) => (isGroupOnAir(groups, id) ? [] : `group ${id}`)),

@@ -1,5 +1,7 @@
+import { guestNameOf } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { isMicLikeChannel, MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../channels';
+import { relayOfChannel } from '../guests/guestRelays';
 import type { Hearing } from '../guests/whoHears';
 import { channelTitle } from '../mixer/mixerViewModel';
 import { besidesMic } from '../mixer/othersOn';
@@ -22,7 +24,9 @@ const wordsOfStopped = ([first, ...others]: readonly string[], channels: Channel
   const name = isAll ? others[0] : first;
   const nothing = `No audio is reaching the ${place}`;
   if (name === undefined) return { title: nothing, text: `Your sources are playing, but the ${place} is silent.` };
-  const source = titleOf(channels, name);
+  // Without a line, a guest has no channel.
+  const guest = relayOfChannel(state.absentGuests, name);
+  const source = guest ? guestNameOf(guest) : titleOf(channels, name);
   const { type, error } = channels[name] ?? {};
   return {
     title: isAll ? nothing : `“${source}” is no longer reaching the ${place}`,
@@ -111,7 +115,8 @@ export const missedLines = (
     const source = is.channels.find((name) => name !== MASTER_CHANNEL);
     lines.push(`${title} - ${text} (${source === undefined ? 'stage=mixer' : `stage=capture source=${source}`})`);
   }
-  if (was && !is) {
+  // A guest who has lost their place is not back, nor is a source that the operator has removed.
+  if (was?.channels.every((name) => name in hearing.channels) && !is) {
     const show = showOf(state);
     if (show) lines.push(`audio restored to the ${show === 'broadcast' ? 'live broadcast' : show}`);
   }
