@@ -18,7 +18,7 @@ import {
   type SourceBox,
 } from '../../composition';
 import { filtersNeedTransparency } from '../../filters';
-import { hasAudience, type StudioState } from '../../runtime';
+import type { StudioState } from '../../runtime';
 import {
   canvasOfScene,
   changeEveryCanvas,
@@ -28,7 +28,7 @@ import {
   withLayerInFront,
 } from '../../scenes';
 import { isLooping, playableOf } from '../transport/playback';
-import { hiddenAtEnd, isActive, mediaVisibilityMode } from './clipUses';
+import { hiddenAtEnd, isActive, isReplayTime, mediaVisibilityMode } from './clipUses';
 
 export const MEDIA_NAME_MAX_CHARS = 80;
 
@@ -87,7 +87,7 @@ export const withNewClip = (state: StudioState, id: string, clip: NewClip, onVer
   // What was cut to fill one format is a strip in the other.
   const isCutElsewhere = crop !== undefined && box?.orientation !== undefined && box.orientation !== orientation;
   const settings = normalizeMediaPlaybackSettings({ ...defaultMediaPlaybackSettings(), ...clip.settings });
-  const playsOnce = hasAudience(state) && kind === 'video' && !isLooping(settings);
+  const playsOnce = isReplayTime(state) && kind === 'video' && !isLooping(settings);
   const isOnVero = (film: MediaSource) => onVero.mediaSources.some((taken) => taken.id === film.id && isActive(taken));
   const others = mediaSources.map((film) =>
     playsOnce && isReplay(film) && !isOnVero(film) ? { ...film, visible: false } : film,
@@ -194,9 +194,11 @@ export const withWayFor =
       .reduce((changed, front) => changeLayer(changed, 'mediaSources', front.id, hiddenAtEnd), canvas);
   };
 
-/** A replay that is on when a show begins is a film of its scene. */
-export const withFilmsOfScene = <Canvas extends Composition>(canvas: Canvas): Canvas =>
-  withFilms(canvas, (film) => film.playsOnce === true && isActive(film), { playsOnce: false });
+/** A replay that is on when a show begins is a film of its scene, unless it is left over from an earlier show. */
+export const withFilmsOfScene =
+  (isLeftOver: (film: MediaSource) => boolean) =>
+  <Canvas extends Composition>(canvas: Canvas): Canvas =>
+    withFilms(canvas, (film) => film.playsOnce === true && isActive(film) && !isLeftOver(film), { playsOnce: false });
 
 /**
  * Gives each clip the same file and settings in all scenes. Otherwise a clip on Vero would show another film, or change

@@ -342,10 +342,15 @@ export const createRunningClips = ({
     for (const order of decide(last, last, transports.getState(), event)) obey(order);
     prepare();
   };
+  /** Off Vero, and no longer at its first picture: somebody has seen it. */
+  const isLeftOver = (film: MediaSource): boolean => {
+    const { settings, durationSec } = playableOf(film);
+    return !last.uses.get(film.id)?.isOnAir && positionOf(film) > mediaPlaybackRange(settings, durationSec).startSec;
+  };
   const startShow = () => {
     // The audience of a webinar is there already.
     if (isHoldingWebinar(store.getState())) return;
-    eyes.beginShow();
+    eyes.beginShow(isLeftOver);
     begin('show');
   };
   /** The loops that a broadcast has started already go on. */
