@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { patch, type Store, watch } from '../../store';
 import { createArea, useStudio } from './areas';
 import { isAtWork, isBroadcasting, isHoldingWebinar, watchShowStart } from './broadcasting';
+import { isContributing } from './contributorMode';
 import type { StudioNotice, StudioState } from './state';
 
 const mustBeDecided = ({ action, link, holdsUp }: StudioNotice): boolean =>
@@ -59,6 +60,10 @@ export const createNotices = (store: Store<StudioState>) => {
       void window.dispatchEvent(new CustomEvent('varnelo:device-retry', { detail: { device } })),
   };
 };
+
+const isInShow = (state: StudioState): boolean =>
+  isBroadcasting(state) || isHoldingWebinar(state) || isContributing(state);
+
 /** At the start of each show the operator is told again of everything that is not as it should be. */
 export const tellAgainAtStart = (store: Store<StudioState>): (() => void) => {
   const tellAgain = () => patch(store, { closedMatters: {} });
@@ -67,10 +72,11 @@ export const tellAgainAtStart = (store: Store<StudioState>): (() => void) => {
     watch(
       store,
       ({ isRecordingLocal }) => isRecordingLocal,
-      // Beside a broadcast or a webinar, it records a show that has begun.
-      (isOn) => isOn && !isBroadcasting(store.getState()) && !isHoldingWebinar(store.getState()) && tellAgain(),
+      // Beside a show, it records one that has begun.
+      (isOn) => isOn && !isInShow(store.getState()) && tellAgain(),
     ),
     watch(store, isHoldingWebinar, (isOn) => isOn && tellAgain()),
+    watch(store, isContributing, (isOn) => isOn && tellAgain()),
   ];
   return () => {
     for (const stop of stops) stop();

@@ -1,9 +1,17 @@
 import { type Store, watch, watchFields } from '../../../store';
-import { type Composition, createAliasSource, designFrameFor, type RemoteSource } from '../../composition';
+import { createAliasSource, designFrameFor, type RemoteSource } from '../../composition';
 import type { Program } from '../../program';
 import { isGuestGone, type RelayRecord, RTMP_INPUT_ID, shareRelayId, sharerIdOf } from '../../remote';
 import { isCanvasOnVero, type StudioState } from '../../runtime';
-import { type Canvas, changeEveryCanvas, withLayerInFront, withoutLayer, withSceneChanged } from '../../scenes';
+import {
+  type Canvas,
+  type CanvasChange,
+  changeEveryCanvas,
+  createAutomaticChanges,
+  withLayerInFront,
+  withoutLayer,
+  withSceneChanged,
+} from '../../scenes';
 import type { GuestList } from '../guestList';
 import { openProductionId } from '../state';
 import {
@@ -60,27 +68,21 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
   const takeOffAir = (relayIds: readonly string[]) => {
     for (const { id, relayId = '' } of layersOnAir()) if (relayIds.includes(relayId)) program.takeOffAir(id);
   };
-  type Change = <Each extends Composition>(canvas: Each) => Each;
-  const changeEverywhere = (change: Change) => {
-    changeHistory(change);
-    store.update((state) => changeEveryCanvas(state, change));
-  };
+  const { everywhere, inScene } = createAutomaticChanges({ store, changeHistory });
   /** Changes one scene, or the open one if that has been deleted in the meantime. */
-  const changeScene = (wanted: string, change: Change) => {
+  const changeScene = (wanted: string, change: CanvasChange) => {
     const { scenes, activeScene } = store.getState();
-    const sceneId = scenes.some(({ id }) => id === wanted) ? wanted : activeScene;
-    if (sceneId === activeScene) changeHistory(change);
-    store.update((state) => withSceneChanged(state, sceneId, change));
+    inScene(scenes.some(({ id }) => id === wanted) ? wanted : activeScene, change);
   };
 
   /** On the canvas first: on one screen, viewers see the canvas itself. */
   const takeOut = (relayId: string, awaits: 'guest' | 'operator') => {
-    changeEverywhere((canvas) => withGuestOut(canvas, relayId, awaits));
+    everywhere((canvas) => withGuestOut(canvas, relayId, awaits));
     takeOffAir([relayId]);
   };
   /** Shows a guest where they stood, and in the given scene. */
   const bringBack = (relayId: string, sceneId?: string) => {
-    changeEverywhere((canvas) => withGuestBack(canvas, relayId));
+    everywhere((canvas) => withGuestBack(canvas, relayId));
     if (sceneId !== undefined) changeScene(sceneId, (canvas) => withGuestShown(canvas, relayId));
   };
   /** Shows a newcomer in one scene. */
@@ -149,8 +151,8 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
   };
 
   const followName = (relay: RelayRecord) => {
-    const change: Change = (canvas) => withGuestNamed(canvas, relay);
-    if (changeEveryCanvas(store.getState(), change) !== store.getState()) changeEverywhere(change);
+    const change: CanvasChange = (canvas) => withGuestNamed(canvas, relay);
+    if (changeEveryCanvas(store.getState(), change) !== store.getState()) everywhere(change);
   };
 
   const follow = () => {

@@ -63,6 +63,10 @@ const openStudio = () => {
       await vi.advanceTimersByTimeAsync(0);
     },
     record: () => patch(store, { isRecordingLocal: true }),
+    joinShow: () => {
+      const contributorSession = { ...store.getState().contributorSession, phase: 'vero' as const };
+      patch(store, { isVero: false, contributorSession });
+    },
     /** A guest's sound stops during this show. */
     loseGuest: async (show: 'isVero' | 'isRecordingLocal', online: boolean) => {
       const networkHealth = { ...store.getState().networkHealth, online };
@@ -160,6 +164,19 @@ test.each<[string, (studio: Studio) => unknown, boolean]>([
   await happens(studio);
   await studio.talk(5, 'Mic');
   expect(studio.told()).toEqual(comesBack ? ['muted Mic'] : []);
+});
+
+test('a closed notice comes back in another show that Studio joins, but not with a recording beside it', async () => {
+  const studio = openStudio();
+  await studio.goVero();
+  const told = [];
+  for (const happens of [() => {}, studio.joinShow, studio.record]) {
+    happens();
+    await studio.talk(5, 'Mic');
+    told.push(studio.told());
+    studio.close();
+  }
+  expect(told).toEqual([['muted Mic'], ['muted Mic'], []]);
 });
 
 test.each([

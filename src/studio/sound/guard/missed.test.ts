@@ -142,6 +142,11 @@ test.each<[situation: string, given: Given, told: string]>([
     { keys: { Music: { gain: 0 } }, sounds: { Music: 0.2, Mic: 0.1 }, closed: ['Voice'] },
     '',
   ],
+  [
+    'the host talks into the muted Mic, and has faded out the music for it',
+    { keys: { Mic: muted, Music: { gain: 0 } }, sounds: { Music: 0.2, Mic: 0.1 }, closed: ['Voice'] },
+    'muted Mic',
+  ],
   ['a muted click track plays beside music', { keys: { Voice: muted }, sounds: { Voice: 0.2, Music: 0.1 } }, ''],
   [
     'the host speaks through a DAW that is muted by mistake, and the muted Mic beside it is louder',

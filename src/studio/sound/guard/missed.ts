@@ -115,15 +115,16 @@ const isToldOtherwise = ({ state }: Moment, name: string, { muted, closedBySolo 
  * A DAW or a film picks up nobody, so a louder microphone does not hide it: the operator may speak through the DAW.
  */
 const findUnheard = (moment: Moment): Missed[] => {
-  const sounds = Object.entries(moment.hearing.channels).flatMap(([name, channel]) => {
+  const all = Object.entries(moment.hearing.channels).flatMap(([name, channel]) => {
     const level = moment.peaks[name] ?? 0;
     const because = whyNow(moment, name);
     if (name === MASTER_CHANNEL || level <= SPEECH_LEVEL || isToldOtherwise(moment, name, channel)) return [];
     const counts = because ? isMeantForThem(moment, name, channel, because) : isOnVero(moment, name);
-    // Music is faded out under a voice, and plays on. It is missed only while nothing else sounds.
-    const isFadedOut = because === 'fader' && isMusic(name, channel);
-    return counts ? { name, because, level: isFadedOut ? SPEECH_LEVEL : level } : [];
+    return counts ? { name, because, level, isFadedOut: because === 'fader' && isMusic(name, channel) } : [];
   });
+  // Music is faded out under a voice, and plays on. It is missed only while nothing else sounds.
+  const others = all.filter(({ isFadedOut }) => !isFadedOut);
+  const sounds = others.length > 0 ? others : all;
   const loudestHeard = Math.max(0, ...sounds.map(({ because, level }) => (because ? 0 : level)));
   const missed = sounds
     .toSorted((one, other) => other.level - one.level)

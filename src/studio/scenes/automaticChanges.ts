@@ -1,0 +1,19 @@
+import type { Store } from '../../store';
+import type { StudioState } from '../runtime';
+import type { Canvas } from './createCanvas';
+import { type CanvasChange, changeEveryCanvas, withSceneChanged } from './everyCanvas';
+
+type Given = { store: Store<StudioState>; changeHistory: Canvas['changeHistory'] };
+
+/** Changes that the Studio makes by itself. They are not steps, and undo does not revert them. */
+export const createAutomaticChanges = ({ store, changeHistory }: Given) => ({
+  /** Changes one scene, which may be open. */
+  inScene: (sceneId: string, change: CanvasChange) => {
+    if (store.getState().activeScene === sceneId) changeHistory(change);
+    store.update((state) => withSceneChanged(state, sceneId, change));
+  },
+  everywhere: (change: CanvasChange) => {
+    changeHistory(change);
+    store.update((state) => changeEveryCanvas(state, change));
+  },
+});
