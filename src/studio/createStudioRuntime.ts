@@ -259,6 +259,7 @@ export const createStudioRuntime = ({
       takeProgram: program.actions.takeProgram,
       takeScene: program.takeScene,
       filmsOnVero: media.filmsOnVero,
+      isRoomClosed: sound.isRoomClosed,
       hasBegun,
       runAfter,
     }),

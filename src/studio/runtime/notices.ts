@@ -8,8 +8,6 @@ import type { StudioNotice, StudioState } from './state';
 const mustBeDecided = ({ action, link, holdsUp }: StudioNotice): boolean =>
   action?.kind === 'stop-sending' || Boolean(link || holdsUp);
 
-const DONE_STANDS_MS = 15_000;
-
 const NONE: readonly string[] = [];
 export const closedOf = (closedMatters: StudioState['closedMatters'], kind: string): readonly string[] =>
   closedMatters[kind] ?? NONE;
@@ -40,7 +38,6 @@ export const createNotices = (store: Store<StudioState>) => {
       const isInCorner = (isAtWork(state) || notice.isDone === true) && !mustBeDecided(notice);
       const shown: StudioNotice = { acceptText: 'Got it', ...notice, ...(isInCorner && { isInCorner }) };
       lay([...openNotices(state).filter(({ title }) => title !== notice.title), shown]);
-      if (isInCorner && notice.isDone) setTimeout(() => keep((open) => open !== shown), DONE_STANDS_MS);
     },
     closeNoticeModal: (title: string) => keep((open) => open.title !== title),
     /** The operator knows of these matters. Their notice stays closed in all windows until they are over. */

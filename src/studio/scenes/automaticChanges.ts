@@ -1,7 +1,7 @@
 import type { Store } from '../../store';
 import type { StudioState } from '../runtime';
 import type { Canvas } from './createCanvas';
-import { type CanvasChange, changeEveryCanvas, withSceneChanged } from './everyCanvas';
+import { type CanvasChange, changeEveryCanvas, changeEveryScene, withSceneChanged } from './everyCanvas';
 
 type Given = { store: Store<StudioState>; changeHistory: Canvas['changeHistory'] };
 
@@ -11,6 +11,11 @@ export const createAutomaticChanges = ({ store, changeHistory }: Given) => ({
   inScene: (sceneId: string, change: CanvasChange) => {
     if (store.getState().activeScene === sceneId) changeHistory(change);
     store.update((state) => withSceneChanged(state, sceneId, change));
+  },
+  /** Changes the production on the canvas, but not the one that is set aside. */
+  inProduction: (change: CanvasChange) => {
+    changeHistory(change);
+    store.update((state) => changeEveryScene(state, change));
   },
   everywhere: (change: CanvasChange) => {
     changeHistory(change);

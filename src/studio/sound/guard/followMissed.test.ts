@@ -37,7 +37,7 @@ const openStudio = () => {
   const silent = new Set<string>();
   const lines: string[] = [];
   tellAgainAtStart(store);
-  followMissed({
+  const { attend } = followMissed({
     store,
     onAir,
     hearing: createHearing({ store, channels: book, groups, userId: 'me' }).hearing,
@@ -54,6 +54,7 @@ const openStudio = () => {
   const camera = { id: 'c', deviceId: 'c', name: 'Camera', x: 0, y: 0, w: 1, h: 1, visible: true };
   return {
     lines,
+    attend,
     update: book.update,
     solo: book.setSolo,
     goVero: async () => {
@@ -122,6 +123,24 @@ test('a notice can still be read and answered eight seconds after the last word'
   update('Mic', { muted: false });
   expect(told()).toEqual([]);
   expect(new Set(lines)).toEqual(new Set(["[audio:guard] You're muted (advisory - no recovery)"]));
+});
+
+test('a notice stays while the operator reads it, and goes when its key has changed', async () => {
+  const { goVero, talk, update, told, attend } = openStudio();
+  await goVero();
+  await talk(4, 'Mic');
+  const leave = attend('muted Mic');
+  await talk(60);
+  expect(told()).toEqual(['muted Mic']);
+  update('Mic', { muted: false });
+  expect(told()).toEqual([]);
+  update('Mic', { muted: true });
+  await talk(2);
+  expect(told()).toEqual([]);
+  await talk(4, 'Mic');
+  leave();
+  await talk(10);
+  expect(told()).toEqual([]);
 });
 
 test.each<[string, (studio: Studio) => unknown, boolean]>([

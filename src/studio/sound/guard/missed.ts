@@ -49,6 +49,8 @@ export type Moment = {
   peaks: Readonly<Record<string, number>>;
   /** The channels whose sources deliver nothing. "Master": the whole mix stands still. */
   stopped: readonly string[];
+  /** The matters whose notices the operator is reading: the pointer or the focus is on them. */
+  attended: ReadonlySet<string>;
   now: number;
 };
 
@@ -183,6 +185,20 @@ export const isTold = ({ because, since, lastAt }: Watched): boolean => {
   return lastAt - since >= (because === 'stopped' ? STOPS_FOR_MS : SPEAKS_FOR_MS);
 };
 
+/**
+ * What has a notice: the newest source that has stopped, and the newest other matter. The one that the operator reads
+ * does not give way, or their press would open another microphone.
+ */
+export const noticedOf = (missed: readonly Watched[], closed: readonly string[], read: string): Watched[] => {
+  const open = missed
+    .filter((one) => isTold(one) && !closed.includes(one.matter))
+    .toSorted((one, other) => one.since - other.since);
+  const isStopped = ({ because }: Missed) => because === 'stopped';
+  return [open.filter(isStopped), open.filter((one) => !isStopped(one))].flatMap(
+    (kind) => kind.find(({ matter }) => matter === read) ?? kind.at(-1) ?? [],
+  );
+};
+
 /** Who makes a sound that listeners should get and do not hear, and which key or source is to blame. */
 export const whoIsMissed = (moment: Moment, before: readonly Watched[]): Watched[] => {
   const { state, now } = moment;
@@ -197,7 +213,7 @@ export const whoIsMissed = (moment: Moment, before: readonly Watched[]): Watched
     (one) =>
       missed.every(({ matter }) => matter !== one.matter) &&
       isSound(one) &&
-      now - one.lastAt < (isTold(one) ? STAYS_MS : BREATH_MS) &&
+      (moment.attended.has(one.matter) || now - one.lastAt < (isTold(one) ? STAYS_MS : BREATH_MS)) &&
       isStillSo(one),
   );
   const sinceOf = ({ matter }: Missed) => before.find((one) => one.matter === matter)?.since ?? now;
