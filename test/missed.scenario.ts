@@ -1,6 +1,6 @@
 import { startRecording } from './harness/recording';
 import { startSignedIn } from './harness/signedIn';
-import { addAudioInput, press, strip, switchToMusicMode } from './harness/sound';
+import { addAudioInput, press, soundAlert, strip, switchToMusicMode } from './harness/sound';
 import { test } from './harness/studio';
 
 test('while the show is recorded, the operator reads which input is not heard, and which key helps', async ({
@@ -37,7 +37,7 @@ test('while the show is recorded, the operator reads which input is not heard, a
   await closed.getByRole('button', { name: 'Dismiss notification' }).click();
   await notice.getByText('Vero audio is muted').waitFor({ state: 'detached' });
   play('Hall');
-  await page.locator('.mixer-alert').getByText('Vero audio is muted.').waitFor();
+  await soundAlert(page, 'Vero audio is muted.').waitFor();
   if (await notice.getByText('Vero audio is muted').count()) throw new Error('The closed notice has come back.');
   await page.getByRole('button', { name: 'Unmute Vero audio' }).click();
 

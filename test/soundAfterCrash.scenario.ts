@@ -2,7 +2,7 @@ import { addRtmpServer, airClock, goVero } from './harness/broadcast';
 import { createGuestLink, letIn } from './harness/guests';
 import { runtimeOf } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
-import { addAudioInput, expectMaster, press, SILENT, switchToMusicMode } from './harness/sound';
+import { addAudioInput, expectMaster, press, SILENT, soundAlert, switchToMusicMode } from './harness/sound';
 import { eventually, PAGES, test } from './harness/studio';
 
 const [MIC, PIANO] = [300, 1000];
@@ -37,7 +37,7 @@ test('a page that dies during "Talk" leaves the microphone on air; one that dies
   await expectMaster(page, { [MIC]: mic, [PIANO]: piano });
   await page.getByRole('button', { name: 'Hold to talk to Backstage' }).hover();
   await page.mouse.down();
-  await page.getByText('“Piano” is still heard.').waitFor();
+  await soundAlert(page, '“Piano” is still heard.').waitFor();
   await expectMaster(page, { [MIC]: SILENT, [PIANO]: piano });
 
   const second = await losePage();

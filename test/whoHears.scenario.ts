@@ -7,7 +7,7 @@ import { createGuestLink, decodeSound, letIn } from './harness/guests';
 import { runtimeOf, showPatches, take } from './harness/program';
 import { recorded, recordingFolder, startRecording } from './harness/recording';
 import { startSignedIn } from './harness/signedIn';
-import { addAudioInput, press, strip, switchToMusicMode, toneDb } from './harness/sound';
+import { addAudioInput, press, soundAlert, strip, switchToMusicMode, toneDb } from './harness/sound';
 import { RECORDED_RATE, SPEAKERS } from './harness/soundServer';
 import { type Computer, eventually, test } from './harness/studio';
 
@@ -85,7 +85,7 @@ test.for(Object.keys(putOut) as (keyof typeof putOut)[])(
     await expectHeard(all, all, 'film ada ben');
 
     await page.getByRole('button', { name: 'Mute Vero audio' }).click();
-    await page.getByText(/^Vero is muted\. (Ada and Ben|Ben and Ada) still hear the room\.$/).waitFor();
+    await soundAlert(page, /^Vero is muted\. (Ada and Ben|Ben and Ada) still hear the room\.$/).waitFor();
     await expectHeard('', all, 'film ada ben');
     await page.getByRole('button', { name: 'Unmute Vero audio' }).click();
 
@@ -101,12 +101,12 @@ test.for(Object.keys(putOut) as (keyof typeof putOut)[])(
     await press(page, 'Mute Mic');
     await page.getByRole('button', { name: 'Hold to talk to Backstage' }).hover();
     await page.mouse.down();
-    await page.getByText('“Piano” is still heard.', { exact: true }).waitFor();
+    await soundAlert(page, '“Piano” is still heard.').waitFor();
     await expectHeard('piano ada', 'mic piano ada', 'piano ada ben');
     await page.mouse.up();
 
     await press(page, 'Piano: Broadcast - on air');
-    await page.getByText('Your microphone is muted. Only your guests are heard.').waitFor();
+    await soundAlert(page, 'Your microphone is muted. Only your guests are heard.').waitFor();
     await expectHeard('ada', 'piano ada', 'piano ada ben');
     await eventually(() => strip(page, 'Piano').getByRole('button', { name: 'Solo Piano' }).isDisabled());
   },

@@ -5,6 +5,9 @@ import { runtimeOf } from './program';
 import { RECORDED_RATE, type SoundServer } from './soundServer';
 import { type Computer, eventually } from './studio';
 
+/** The line of the mixer that says who is not heard, or hears more than expected. */
+export const soundAlert = (page: Page, text: string | RegExp): Locator => page.locator('.mixer-alert').getByText(text);
+
 export const strip = (page: Page, name: string): Locator =>
   page.getByRole('region', { name: 'Audio mixer' }).getByRole('region', { name, exact: true });
 
