@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from '../../../store';
 import { emptyComposition } from '../../composition';
-import type { OnAir } from '../../program';
 import { closedOf, createNotices, patch, type StudioState, tellAgainAtStart } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { createChannelBook } from '../channelBook';
@@ -23,7 +22,7 @@ const openStudio = () => {
   const channels = { Mic: { ...open, muted: true }, Lavalier: { ...open, type: 'audio-interface' }, Master: open };
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), channels });
   const empty = emptyComposition(store.getState());
-  const onAir = createStore({ sceneId: 'talk', composition: empty } as OnAir);
+  const onAir = createStore({ composition: empty });
   const notices = createNotices(store);
   const levels: Record<string, number> = {};
   const heard = createStore<HeardChannels>(
@@ -80,7 +79,7 @@ const openStudio = () => {
     },
     take: (shows: 'a picture' | 'a camera') => {
       const cameraSources = shows === 'a camera' ? [camera] : [];
-      onAir.update((now) => ({ ...now, sceneId: `${now.sceneId}+`, composition: { ...empty, cameraSources } }));
+      onAir.update(() => ({ composition: { ...empty, cameraSources } }));
     },
     /** The notices that are open. */
     told: () => {
@@ -131,6 +130,17 @@ test.each<[string, (studio: Studio) => unknown, boolean]>([
       take('a camera');
     },
     true,
+  ],
+  [
+    'after a TAKE from one camera to another, in a closed session',
+    async ({ update, take, close, talk }) => {
+      update('Lavalier', { muted: true });
+      take('a camera');
+      await talk(5, 'Mic');
+      close();
+      take('a camera');
+    },
+    false,
   ],
   [
     'after a new mute',

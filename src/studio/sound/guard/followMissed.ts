@@ -1,4 +1,5 @@
 import { type Readable, watch } from '../../../store';
+import { showsPeople } from '../../composition';
 import type { OnAir } from '../../program';
 import { type Notices, patch, type Store, type StudioState } from '../../runtime';
 import { MASTER_CHANNEL } from '../channels';
@@ -16,7 +17,7 @@ const EVERY_MS = 1000;
 
 type Given = {
   store: Store<StudioState>;
-  onAir: Readable<Pick<OnAir, 'composition' | 'sceneId'>>;
+  onAir: Readable<Pick<OnAir, 'composition'>>;
   hearing: Readable<Hearing>;
   groups: Pick<GuestGroupStore, 'getState'>;
   mix: Pick<MasterMix, 'engine' | 'levels' | 'heard'>;
@@ -100,7 +101,7 @@ export const followMissed = ({ store, onAir, hearing, groups, mix, inputs, notic
     hearing.subscribe(() => look({})),
     watch(
       onAir,
-      ({ sceneId }) => sceneId,
+      ({ composition }) => showsPeople(composition),
       () => isEverybodySilent(momentWith({})) && notices.keepClosed(MISSED, []),
     ),
   ];
