@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from '../../../store';
-import { emptyComposition } from '../../composition';
+import { emptyComposition, type RemoteSource } from '../../composition';
+import type { RelayRecord } from '../../remote';
 import { closedOf, createNotices, patch, type StudioState, tellAgainAtStart } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { createChannelBook } from '../channelBook';
@@ -71,6 +72,14 @@ const openStudio = () => {
         channels: { 'guest:ada': { ...open, type: 'guest', label: 'Ada' } },
       });
       silent.add('guest:ada');
+      await vi.advanceTimersByTimeAsync(10_000);
+    },
+    /** The service reports that the guest's network has dropped. Their tile stays in the picture. */
+    guestIsAway: async () => {
+      const ada = { id: 'ada', guestName: 'Ada', audioChannelName: 'guest:ada', sourceType: 'mobile-device' };
+      const layer = { id: 'l', relayId: 'ada', name: 'Ada', x: 0, y: 0, w: 1, h: 1, visible: true };
+      onAir.update(() => ({ composition: { ...empty, remoteSources: [layer as RemoteSource] } }));
+      patch(store, { channels: {}, absentGuests: [ada as RelayRecord] });
       await vi.advanceTimersByTimeAsync(10_000);
     },
     findGuest: async () => {
@@ -180,6 +189,16 @@ test.each([
   const studio = openStudio();
   await studio.loseGuest(show, online);
   expect(studio.told()).toEqual(told);
+});
+
+test('a guest whose line has failed is missed for as long as their tile is in the picture', async () => {
+  const { loseGuest, guestIsAway, told, take } = openStudio();
+  await loseGuest('isVero', true);
+  await guestIsAway();
+  expect(told()).toEqual(['stopped Master']);
+  take('a camera');
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(told()).toEqual([]);
 });
 
 test('a closed alarm stays closed while other keys change, and comes back when the sound fails again', async () => {

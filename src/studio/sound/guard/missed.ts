@@ -10,7 +10,8 @@ import {
 } from '../channels';
 import type { HeardChannels } from '../graph/routes';
 import { BACKSTAGE_GROUP_ID, type GuestGroupState, isGroupOnAir, listGuestGroups } from '../guests/guestGroups';
-import { busKeyOf, hasGuest } from '../guests/guestRelays';
+import { busKeyOf, hasGuest, isRelayMuted } from '../guests/guestRelays';
+import { guestAudioChannelName } from '../guests/relayChannels';
 import type { Hearing, RoutedChannel } from '../guests/whoHears';
 import { guestBusId, MASTER_BUS } from '../model/routing';
 import { soloedChannelOf } from '../model/solo';
@@ -58,10 +59,13 @@ const whyNow = ({ state, hearing }: Moment, name: string): UnheardBecause | unde
   whyUnheard(hearing.channels, name, listenersOf(state));
 /** Also false for a channel without a source. */
 const isOnVero = ({ heard }: Moment, name: string): boolean => heard[name]?.isInPreview === false;
-const isHeard = (moment: Moment, isWanted: IsWanted): boolean =>
-  Object.entries(moment.hearing.channels).some(
-    ([name, channel]) => isWanted(name, channel) && isOnVero(moment, name) && !whyNow(moment, name),
+const isHeard = (moment: Moment, isWanted: IsWanted): boolean => {
+  const { channels } = moment.hearing;
+  const isOpen = (name: string) => !whyNow(moment, name) && !isRelayMuted(moment.state.relays, channels, name);
+  return Object.entries(channels).some(
+    ([name, channel]) => isWanted(name, channel) && isOnVero(moment, name) && isOpen(name),
   );
+};
 
 const isVoice: IsWanted = (name, channel) => mayCarryVoices(name, channel) || channel.type === 'guest';
 const isDaw: IsWanted = (_name, { type }) => type === 'daw-audio';
@@ -161,11 +165,24 @@ const findSilentGroups = (moment: Moment): Missed[] => {
   });
 };
 
+/**
+ * The channels of guests whose sound had stopped when they were found to be away. A guest has no channel then, but keeps
+ * their place in the picture for a while.
+ */
+const stillAway = ({ state, shown }: Moment, before: readonly Missed[]): string[] =>
+  state.absentGuests.flatMap((guest) => {
+    const name = guestAudioChannelName(guest);
+    const isSeen = shown.remoteSources.some((layer) => layer.relayId === guest.id && isLayerOn(layer));
+    const hadStopped = before.some(({ because, channels }) => because === 'stopped' && channels.includes(name));
+    return isSeen && hadStopped ? name : [];
+  });
+
 /** Sources that deliver nothing, although no key keeps them off the air. */
-const findStopped = (moment: Moment): Missed[] => {
+const findStopped = (moment: Moment, before: readonly Missed[]): Missed[] => {
   const { state, stopped } = moment;
   const isLost = (name: string) => name !== MASTER_CHANNEL && stopped.includes(name) && !whyNow(moment, name);
-  const lost = Object.keys(moment.hearing.channels).filter(isLost);
+  const away = whyNow(moment, MASTER_CHANNEL) ? [] : stillAway(moment, before);
+  const lost = [...Object.keys(moment.hearing.channels).filter(isLost), ...away];
   const isAnythingLeft = isHeard(moment, (name) => name !== MASTER_CHANNEL && !isLost(name));
   if (!showOf(state) || (lost.length === 0 && !isAnythingLeft)) return [];
   const isAllSilent = !isAnythingLeft || stopped.includes(MASTER_CHANNEL);
@@ -186,7 +203,7 @@ export const isTold = ({ because, since, lastAt }: Watched): boolean => {
 export const whoIsMissed = (moment: Moment, before: readonly Watched[]): Watched[] => {
   const { state, now } = moment;
   if (listenersOf(state) === 'none') return [];
-  const missed = [...findUnheard(moment), ...findSilentGroups(moment), ...findStopped(moment)];
+  const missed = [...findUnheard(moment), ...findSilentGroups(moment), ...findStopped(moment, before)];
   const isStillSo = ({ matter, channels }: Missed) =>
     channels.some((name) => {
       const because = whyNow(moment, name);

@@ -1,5 +1,7 @@
+import { guestNameOf } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { isMicLikeChannel, MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../channels';
+import { guestAudioChannelName } from '../guests/relayChannels';
 import type { Hearing } from '../guests/whoHears';
 import { channelTitle } from '../mixer/mixerViewModel';
 import { besidesMic } from '../mixer/othersOn';
@@ -22,7 +24,8 @@ const wordsOfStopped = ([first, ...others]: readonly string[], channels: Channel
   const name = isAll ? others[0] : first;
   const nothing = `No audio is reaching the ${place}`;
   if (name === undefined) return { title: nothing, text: `Your sources are playing, but the ${place} is silent.` };
-  const source = titleOf(channels, name);
+  const away = state.absentGuests.find((guest) => guestAudioChannelName(guest) === name);
+  const source = away ? guestNameOf(away) : titleOf(channels, name);
   const channel = channels[name];
   const reason = () => {
     if (channel?.type === 'daw-audio' && channel.error) return `In Sources: ${channel.error}.`;
