@@ -169,6 +169,15 @@ test('an icon button shows its present name in a tooltip, even over a dialog', a
   expect(await page.getByRole('tooltip').count()).toBe(0);
 });
 
+test('a screen reader reads what the tooltip of a focused button says beyond its name', async () => {
+  await open('dialog-audio-library');
+  const name = 'Remove Pier 9 theme.mp3 from the library';
+  const description = 'Remove from this list. The file itself is not deleted.';
+  await button(name).focus();
+  await press('Shift+Tab', 'Tab');
+  expect(await page.getByRole('button', { name, description, exact: true }).count()).toBe(1);
+});
+
 test('the second press of a double-click does not reach a control that the first one uncovered', async () => {
   await open('live-layers');
   const place = await page.evaluateHandle(() => {

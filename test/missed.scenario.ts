@@ -37,7 +37,7 @@ test('while the show is recorded, the operator reads which input is not heard, a
   await closed.getByRole('button', { name: 'Dismiss notification' }).click();
   await notice.getByText('Vero audio is muted').waitFor({ state: 'detached' });
   play('Hall');
-  await page.getByRole('alert').getByText('Vero audio is muted.').waitFor();
+  await page.locator('.mixer-alert').getByText('Vero audio is muted.').waitFor();
   if (await notice.getByText('Vero audio is muted').count()) throw new Error('The closed notice has come back.');
   await page.getByRole('button', { name: 'Unmute Vero audio' }).click();
 

@@ -78,9 +78,9 @@ test('the production survives a browser crash, a full disk, and a browser that h
   await next.getByRole('button', { name: 'Add scene' }).first().dispatchEvent('click');
   const notice = next.getByRole('alertdialog', { name: 'The production cannot be saved' });
   await notice.getByText('The disk is full.').waitFor();
-  await notice.getByRole('button', { name: 'Got it' }).click();
   // There is room again, and nobody has changed anything since.
   await eventually(isKept('"name":"Scene'));
+  await notice.waitFor({ state: 'detached' });
   studio.host.kill('SIGKILL');
   await studio.ended;
   rmSync(join(computer.profile, 'Browser', 'Default', 'Local Storage'), { recursive: true });

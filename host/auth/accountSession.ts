@@ -144,10 +144,10 @@ export const createAccountSession = (kept: KeptSignIn) => {
     getUser: () => user,
     /** `undefined` while nobody is signed in. */
     signedInId: (): string | undefined => user?.id,
-    /** Answers without asking the service, which may take half a minute. `undefined` when the token has expired. */
-    sessionInHand: (): AuthAnswer<SessionTokens> | undefined => {
+    /** Answers without asking the service, which may take half a minute. */
+    sessionInHand: ({ mayBeExpired = false } = {}): AuthAnswer<SessionTokens> | undefined => {
       const expiresAt = Number(decodeJwtPayload(accessToken)?.exp) * 1000;
-      return accessToken && user && expiresAt > Date.now()
+      return accessToken && user && (mayBeExpired || expiresAt > Date.now())
         ? { ok: true, status: 200, token: accessToken, user }
         : undefined;
     },

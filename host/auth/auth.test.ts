@@ -225,6 +225,21 @@ describe('staying signed in', () => {
     expect(await host.ask('auth:restore-session')).toMatchObject({ ok: true, token, isOnAir: true });
   });
 
+  test('a page that takes over a recording gets an expired session while the service is away, and a new one afterwards', async () => {
+    const host = startHost({ isOnAir: true });
+    const token = tokenFor({ user: ines, exp: Math.floor(Date.now() / 1000) - 60 });
+    server.answers['POST auth/login'] = () => ({ body: { accessToken: token, refreshToken: 'credential-of-ines' } });
+    await host.signIn(ines.email);
+    server.answers['POST auth/refresh'] = () => ({ status: 502 });
+    expect(await host.ask('auth:restore-session')).toMatchObject({ ok: true, token, isOnAir: true });
+    server.answers['POST auth/refresh'] = () => signedInAs(ines);
+    expect(await host.ask('auth:restore-session')).toMatchObject({ ok: true, token: tokenFor({ user: ines }) });
+    server.answers['POST auth/refresh'] = () => ({ status: 401, body: { message: 'Signed out.' } });
+    server.answers['POST auth/login'] = () => ({ body: { accessToken: token, refreshToken: 'credential-of-ines' } });
+    await host.signIn(ines.email);
+    expect(await host.ask('auth:restore-session')).toMatchObject({ ok: false, authInvalid: true });
+  });
+
   test('begins when a locked keyring is opened after signing in', async () => {
     let unlock = (_available: boolean) => {};
     const opened = new Promise<boolean>((resolve) => {

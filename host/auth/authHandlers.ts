@@ -31,7 +31,11 @@ export const registerAuthHandlers = (given: Given) => {
 
   const restoreSession = async (): Promise<AuthAnswer<RestoredSession>> => {
     const inHand = given.isOnAir() ? account.sessionInHand() : undefined;
-    const answer = inHand ?? (await account.refreshDesktopAuthSession());
+    const renewed = inHand ?? (await account.refreshDesktopAuthSession());
+    // A recording needs no service. The Studio renews an expired sign-in as soon as it can.
+    const isUnanswered = !renewed.ok && !renewed.authInvalid && !renewed.noSession;
+    const expired = isUnanswered && given.isOnAir() ? account.sessionInHand({ mayBeExpired: true }) : undefined;
+    const answer = expired ?? renewed;
     return answer.ok ? { ...answer, isOnAir: given.isOnAir() } : answer;
   };
 

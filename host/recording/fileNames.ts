@@ -27,6 +27,13 @@ export const fileExists = (path: string): Promise<boolean> =>
     () => false,
   );
 
+/** Finds a recording by its final name or that of its part file: it may have been finished since a notice named it. */
+export const findRecording = async (path: string): Promise<string | undefined> => {
+  for (const name of [path, recordingPartPath(path, 'mp4'), path.replace(/\.part(?=\.\w+$)/, '')])
+    if (await fileExists(name)) return name;
+  return undefined;
+};
+
 const areFree = async (paths: string[]): Promise<boolean> => {
   for (const path of paths) if (await fileExists(path)) return false;
   return true;

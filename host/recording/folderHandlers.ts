@@ -4,7 +4,7 @@ import type { RecordingStorage, WholeRecording } from '../../bridge/media/record
 import type { AccountSettings } from '../files/accountSettings';
 import type { Shared } from '../shared';
 import { answering, type RecordingLog } from './failures';
-import { fileExists, recordingPartPath, safeFileName } from './fileNames';
+import { findRecording, safeFileName } from './fileNames';
 import { measureFolder, obstacleIn, type RecordingFolder } from './recordingFolder';
 import { bytesOfBase64, isFilm, writeNewFile } from './savedFiles';
 import type { RecordingWriter } from './writer';
@@ -55,8 +55,8 @@ export const registerRecordingStorageHandlers = ({ bridge, folder, writer, setti
   /** Works in any folder. */
   const reveal = async (request: { filePath: string }) => {
     const wanted = String(request.filePath ?? '').trim();
-    const filePath = (await fileExists(wanted)) ? wanted : recordingPartPath(wanted, 'mp4');
-    if (!isFilm(wanted) || !(await fileExists(filePath))) throw new Error('The saved recording could not be found.');
+    const filePath = await findRecording(wanted);
+    if (!isFilm(wanted) || !filePath) throw new Error('The saved recording could not be found.');
     await given.showItemInFolder(resolve(filePath));
     return { ok: true, filePath } as const;
   };

@@ -569,6 +569,16 @@ test.each([
   expect(host.desktop.shown).toEqual(isShown ? [basename(path)] : []);
 });
 
+test.each([
+  ['a.mp4', 'a.part.mp4'],
+  ['a.part.mp4', 'a.mp4'],
+])('a notice that names %s shows %s, if that is its name by now', async (told, now) => {
+  const host = startHost();
+  put(now);
+  expect(await host.ask('recording:reveal', { filePath: `${home}/${told}` })).toMatchObject({ ok: true });
+  expect(host.desktop.shown).toEqual([now]);
+});
+
 test('the recording folder stays when the next choice is cancelled or not writable', async () => {
   const host = startHost();
   host.desktop.chosen = join(home, 'Shows');

@@ -32,8 +32,7 @@ type Device = { deviceId: string; signInId: string };
 
 /** Whoever is back after this time has been away for the host, too. */
 const RETURNS_WITHIN_MS = 60_000;
-/** Nobody has sent them away, so they may come back to their place. */
-const MAY_RETURN: EndReason[] = ['left', 'away', 'host-gone'];
+const HAS_LEFT: EndReason[] = ['left', 'away', 'host-gone'];
 
 type Given = { store: Store; accounts: Accounts; invites: Invites; presence: Presence; streams: Streams };
 
@@ -48,6 +47,13 @@ const hasJustLeft = ({ endReason, endedAt = '' }: Contribution): boolean =>
 /** Also for whoever is at the door again, after they have been away. */
 const wasLetIn = ({ admissionStatus, hostedBy }: Contribution): boolean =>
   admissionStatus === 'approved' || hostedBy !== undefined;
+
+/**
+ * Nobody has removed them, so they have their place once they are let in. Whoever took part before keeps it even if the
+ * host declines them at the door, perhaps by mistake.
+ */
+const hasPlace = ({ endReason, hostedBy }: Contribution): boolean =>
+  !endReason || HAS_LEFT.includes(endReason) || (endReason === 'declined' && hostedBy !== undefined);
 
 /** They were let in under another name, and the host has not answered about this one. */
 const isRenamed = ({ id }: Invite, place: Contribution | undefined, label: string): boolean =>
@@ -65,9 +71,7 @@ export const createContributions = ({ store, accounts, invites, presence, stream
     store.all('contributions').filter((contribution) => contribution.productionId === productionId);
   /** The guests who have neither left nor been removed. */
   const present = (productionId: string): Contribution[] => of(productionId).filter(({ endReason }) => !endReason);
-  /** Everybody who is here, or has left without being sent away. */
-  const expected = (productionId: string): Contribution[] =>
-    of(productionId).filter(({ endReason }) => !endReason || MAY_RETURN.includes(endReason));
+  const expected = (productionId: string): Contribution[] => of(productionId).filter(hasPlace);
   const change = (contribution: Contribution, changes: Partial<Contribution>): Contribution =>
     store.put('contributions', { ...contribution, ...changes });
 
@@ -132,8 +136,9 @@ export const createContributions = ({ store, accounts, invites, presence, stream
     const earlier = of(production.id).filter(({ userId }) => userId === account.id);
     const byThisInvite = earlier.filter(({ inviteId }) => inviteId === invite.id);
     const place = findOwnPlace(invite, account, production, device);
-    // What closes a link is for newcomers.
-    const isExpected = place !== undefined && (!place.endReason || wasLetIn(place));
+    // What closes a link is for newcomers, and for those whom the host has declined.
+    const isExpected =
+      place !== undefined && (!place.endReason || (HAS_LEFT.includes(place.endReason) && wasLetIn(place)));
     if ((status === 'revoked' || status === 'expired') && !isExpected)
       throw new Refusal(410, 'This invite no longer works. Ask the host for a new one.', { code: 'INVITE_CLOSED' });
     if (invite.invitee && invite.invitee.userId !== account.id)
@@ -225,14 +230,16 @@ export const createContributions = ({ store, accounts, invites, presence, stream
               // Whoever comes back later is still the same guest, with the same mute.
               ...place,
               ...joined,
-              ...(place?.endReason === 'left' && { backSince: new Date().toISOString() }),
+              ...((place?.endReason === 'left' || place?.endReason === 'declined') && {
+                backSince: new Date().toISOString(),
+              }),
               productionId: production.id,
               userId: account.id,
               tallyState: 'idle',
               admissionStatus: isAdmitted ? 'approved' : 'pending',
               hostedBy: isAdmitted ? invite.signInId : place?.hostedBy,
               autoApproved,
-              askedAgain: declined.length,
+              askedAgain: Math.max(0, ...declined.map((one) => one.askedAgain + 1)),
               declinedForGood: false,
               webinar: invite.webinarRole && startPart(invite.webinarRole, production),
             });
@@ -284,9 +291,9 @@ export const createContributions = ({ store, accounts, invites, presence, stream
           admissionStatus,
           declinedForGood: admissionStatus === 'declined' && known.declinedForGood,
         });
-      const decided = change(findPresent(production, id), { admissionStatus, hostedBy: signInId });
-      if (admissionStatus === 'approved') return decided;
-      return end(change(decided, { declinedForGood: given.declineFor === 'webinar' }), 'declined');
+      const guest = findPresent(production, id);
+      if (admissionStatus === 'approved') return change(guest, { admissionStatus, hostedBy: signInId });
+      return end(change(guest, { admissionStatus, declinedForGood: given.declineFor === 'webinar' }), 'declined');
     },
     /** The waiting room of the webinar is off now. */
     admitAll: (production: Production): void => {

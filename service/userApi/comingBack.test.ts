@@ -123,6 +123,12 @@ test.each([
   ['comes by a, leaves, a is revoked, comes by a', CLOSED],
   ['a asks nobody, comes by a, leaves, a is revoked, 5 minutes, comes by a', 'at the door, same place, Ana'],
   [`${guest}, comes by a from desk`, 'refused: You have joined by this invite already. Leave there first.'],
+  // "Decline" was pressed by mistake.
+  [`${guest}, leaves, 5 minutes, comes by a, is declined, comes by a`, 'at the door, same place, Ana'],
+  [`${guest}, leaves, 5 minutes, comes by a, is declined, comes by b from desk`, 'at the door, same place, Ana'],
+  [`${guest}, leaves, 5 minutes, comes by a, is declined, a is revoked, comes by a`, CLOSED],
+  ['comes by a, is declined, comes by a', 'at the door, newcomer, Ana'],
+  ['comes by a, is declined, a is revoked, comes by a', CLOSED],
   [`${guest}, leaves, 25 hours, comes by a`, 'at the door, same place, Ana'],
   [`${guest}, leaves, 25 hours, comes by b from desk`, 'at the door, same place, Ana'],
   [`${guest}, comes by b from desk, is let in, leaves, 5 minutes, comes by c from phone`, 'at the door, newcomer, Ana'],

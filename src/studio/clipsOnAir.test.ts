@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { patch } from '../store';
 import { type MediaSource, normalizeMediaMetadata, normalizeMediaPlaybackSettings } from './composition';
-import { hasAudience, withNewClip } from './media/clips/clipRecords';
+import { withNewClip } from './media/clips/clipRecords';
 import type { TakenOver } from './media/clips/clipsOnAir';
 import { withNextMode } from './media/clips/clipUses';
 import { filmsBackWithShow } from './media/clips/eyes';
@@ -9,7 +9,7 @@ import { createFileChange } from './media/clips/otherFile';
 import { createRunningClips } from './media/clips/runningClips';
 import type { ClipPlayer, createClipPlayer } from './media/player/clipPlayer';
 import { createTakes } from './program/takes';
-import type { StudioState } from './runtime';
+import { hasAudience, type StudioState } from './runtime';
 import { changeLayer, restoreScenes, serializeCanvas, withActiveSceneSaved } from './scenes';
 import { canvasWith } from './scenes/canvas.fixture';
 import { isSilent } from './sound';
@@ -156,6 +156,7 @@ const openStudio = (mode: Mode, mediaSources: MediaSource[], fields: Partial<Stu
     started: () => started.splice(0),
     playing: () => [...players.values()].flatMap(({ given, file }) => (isPlaying(given.id) ? file : [])),
     openings: () => openings,
+    onPreview: () => store.getState().mediaSources.flatMap(({ id, visible }) => (visible ? id : [])),
     onVero: () => takes.onAir.getState().composition.mediaSources.flatMap(({ id, visible }) => (visible ? id : [])),
     sceneIds: () => store.getState().scenes.map(({ id }) => id),
   };
@@ -445,6 +446,7 @@ test.each(MODES)('%s: an old replay is seen although the film in front holds its
   await studio.goVero();
   studio.end('film');
   studio.send('old', { type: 'play' });
+  expect(studio.onPreview()).toEqual(['old']);
   await studio.take();
   expect([studio.onVero(), studio.playing()]).toEqual([['old'], ['old']]);
   await studio.leaveAndReturn();
@@ -453,6 +455,30 @@ test.each(MODES)('%s: an old replay is seen although the film in front holds its
   studio.send('old', { type: 'play' });
   await studio.take();
   expect(studio.onVero()).toEqual(['old', 'film']);
+});
+
+test('a film that is over makes way for somebody who is called on stage, and is back with its scene', async () => {
+  const studio = openStudio('single', [film()], { system: 'varbinar' });
+  const ana = { id: 'ana', name: 'Ana', x: 34, y: 34, w: 461, h: 259, visible: true, enabled: true };
+  patch(studio.store, { remoteSources: [ana], layerOrder: ['ana', 'film'] });
+  studio.send('film', { type: 'play' });
+  studio.clearWay('ana');
+  expect(studio.onVero()).toEqual(['film']);
+  studio.end('film');
+  studio.clearWay('ana');
+  expect(studio.onVero()).toEqual([]);
+  await studio.leaveAndReturn();
+  expect([studio.onVero(), studio.playing()]).toEqual([['film'], ['film']]);
+});
+
+test('a film that has made way for another on Preview is back there with the show, as on Vero', async () => {
+  const studio = openStudio('studio', [{ ...clip('old'), visible: false }, film()]);
+  await studio.take();
+  studio.end('film');
+  studio.send('old', { type: 'play' });
+  expect(studio.onPreview()).toEqual(['old']);
+  await studio.goVero();
+  expect([studio.onVero(), studio.onPreview()]).toEqual([['film'], ['old', 'film']]);
 });
 
 test.each(MODES)('%s: films that were off and were tried with Play wait for Play in the show, too', async (mode) => {

@@ -34,10 +34,9 @@ import {
   createNotices,
   createRuntime,
   createSettingsDialog,
+  hasAudience,
   isAtWork,
   isBroadcasting,
-  isContributing,
-  isHoldingWebinar,
   keepDisplaysOn,
   type Press,
   reportSession,
@@ -260,6 +259,7 @@ export const createStudioRuntime = ({
       takeProgram: program.actions.takeProgram,
       takeScene: program.takeScene,
       filmsOnVero: media.filmsOnVero,
+      isRoomClosed: sound.isRoomClosed,
       hasBegun,
       runAfter,
     }),
@@ -350,6 +350,7 @@ export const createStudioRuntime = ({
       canvas,
       addLog,
       captured: feeds.sources,
+      clearWay: media.clearWay,
       levels: sound.levels,
       runEvery,
       page: window,
@@ -539,8 +540,7 @@ export const createStudioRuntime = ({
   atEnd(() => reportStudioTabVero(false));
   atEnd(reportSession(store, bridge.updates, window));
   atEnd(keepDisplaysOn(store, windows, window));
-  const isSeen = (state: StudioState) =>
-    isBroadcasting(state) || isContributing(state) || isHoldingWebinar(state) || hasReceivingGuests(state);
+  const isSeen = (state: StudioState) => hasAudience(state) || hasReceivingGuests(state);
   atEnd(watch(store, isSeen, reportStudioTabVero));
   if (capabilities.runtime === 'web') atEnd(letGuestsHear({ store, tapMaster: sound.tapMaster, notices }));
   const stopHostLog = bridge.stream?.onLog?.((line) => addLog(String(line)));

@@ -3,6 +3,7 @@ import { createStore, patch } from '../store';
 import { withCapture } from './capture/screens/screenSlots';
 import { type CameraSource, isLayerSeen, type MediaSource, orderedLayerIds, type ScreenSource } from './composition';
 import { createTestProduction } from './guests/production.fixture';
+import { withWayFor } from './media/clips/clipRecords';
 import { loadWebinarStage, saveWebinarStage } from './persistence/webinarStage';
 import { type RelayRecord, withFields } from './remote';
 import type { StudioState } from './runtime';
@@ -27,6 +28,7 @@ const camera = (id: string, visible = true): CameraSource => ({
   enabled: true,
 });
 const share = (id: string): ScreenSource => ({ id, name: id, x: 9, y: 9, w: 640, h: 360, visible: true });
+const film = { ...share('film'), x: 0, y: 0, w: 960, h: 540, kind: 'video', filePath: 'film.mp4' } as MediaSource;
 const onStage = { admissionStatus: 'approved', webinarRole: 'speaker' } as const;
 const CAMERA = { videoWidth: 1280, videoHeight: 720 };
 
@@ -59,7 +61,9 @@ const openStage = async ({ setAside, guests = [], storage = createStorage() }: B
     captures: { streamOf: () => null, share: () => true },
   });
   const settings = createWebinarSettings(storage, 'ines');
-  const stage = createStage({ store, settings, canvas, captured: createStore({}), page });
+  /** Films whose names begin with "over" show their last frame. */
+  const clearWay = (id: string) => store.update(withWayFor(id, ({ name }) => name.startsWith('over')));
+  const stage = createStage({ store, settings, canvas, captured: createStore({}), clearWay, page });
 
   const picture = () => {
     const { cameraSources, remoteSources, screenShares } = store.getState();
@@ -384,6 +388,28 @@ test('a scene that opens with only a picture shows it, although somebody in the 
   expect(orderedLayerIds(store.getState())).toEqual(['remote:production:ana:share', 'break']);
 });
 
+test.each([
+  ['makes way for somebody who is called on stage after its end', 'over', false],
+  ['stays in front of somebody who is called on stage while it plays', 'film', true],
+])('the film of a scene %s', async (_how, name, isVisible) => {
+  const { store, canvas, come } = await openStage();
+  const { createScene, setActiveScene } = canvas.actions;
+  patch(store, { cameraSources: [] });
+  createScene('Talk');
+  const talk = store.getState().activeScene;
+  createScene('Film');
+  const filmId = store.getState().activeScene;
+  patch(store, { mediaSources: [{ ...film, name }] });
+  setActiveScene(talk);
+  await come('ana');
+  setActiveScene(filmId);
+  await pass();
+  const isFilmSeen = () => store.getState().mediaSources.map(({ visible }) => visible);
+  expect(isFilmSeen()).toEqual([true]);
+  await come('ben');
+  expect(isFilmSeen()).toEqual([isVisible]);
+});
+
 test('a scene with a background shows people whom it has never seen in front of it', async () => {
   const { store, canvas, come, leave } = await openStage();
   const { createScene, setActiveScene } = canvas.actions;
@@ -524,8 +550,6 @@ test('shared screens are directly below the people, and the layers below them st
   expect(stack().filter((id) => id !== 'ana')).toEqual(['wall', 'slides', 'desk', 'logo']);
   expect(stack().indexOf('ana')).toBeGreaterThan(stack().indexOf('slides'));
 });
-
-const film = { ...share('film'), x: 0, y: 0, w: 960, h: 540, kind: 'video', filePath: 'film.mp4' } as MediaSource;
 
 test.each([
   {

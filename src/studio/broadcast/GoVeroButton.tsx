@@ -1,5 +1,5 @@
 import './alerts/alerts.css';
-import { useSyncExternalStore } from 'react';
+import { useId, useSyncExternalStore } from 'react';
 import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { Button } from '../../ui';
 import { isSceneBlank } from '../composition';
@@ -10,11 +10,14 @@ import { useBroadcast } from './createBroadcast';
 import { goVeroButtonModel } from './goVeroMachine';
 import { useReturningFilms } from './useReturningFilms';
 
-const EmptyVeroNote = () => {
+/** The `id` joins a note to the button, so that screen readers read it before the press. */
+type NoteProps = { id: string };
+
+const EmptyVeroNote = ({ id }: NoteProps) => {
   const isPreviewBlank = useStudio(isSceneBlank);
   if (!useIsVeroEmpty()) return null;
   return (
-    <p className="note" data-tally="alert" role="status">
+    <p id={id} className="note" data-tally="alert" role="status">
       {isPreviewBlank
         ? 'Vero is empty. Add a source, then press TAKE.'
         : 'Vero is empty: viewers see a placeholder until you press TAKE.'}
@@ -23,24 +26,37 @@ const EmptyVeroNote = () => {
 };
 
 /** Stands there while the show would be lost, and before that unless a recording is sure to begin. */
-const UnrecordedNote = () => {
+const UnrecordedNote = ({ id }: NoteProps) => {
   const isUnrecorded = useStudio((state) => !state.isRecordingLocal && (isBroadcasting(state) || !state.recordLocally));
   if (!isUnrecorded || !readStudioCapabilities().localRecording) return null;
-  return <p className="note">This show is not recorded. Press REC to keep it.</p>;
+  return (
+    <p id={id} className="note">
+      This show is not recorded. Press REC to keep it.
+    </p>
+  );
 };
 
-const ReturningFilmsNote = () => {
+const ReturningFilmsNote = ({ id }: NoteProps) => {
   const names = useReturningFilms();
-  return names && <p className="note">GO VERO plays {names} again. Delete what viewers must not see.</p>;
+  return (
+    names && (
+      <p id={id} className="note">
+        GO VERO plays {names} again. Delete what viewers must not see.
+      </p>
+    )
+  );
 };
 
 type GoVeroButtonProps = {
   onEndVeroRequest: () => void;
   /** Whether there is room for notes above the button. */
   hasNotes?: boolean;
+  /** The id of a text elsewhere that says what the button does. */
+  describedBy?: string;
 };
 
-export const GoVeroButton = ({ onEndVeroRequest, hasNotes = true }: GoVeroButtonProps) => {
+export const GoVeroButton = ({ onEndVeroRequest, hasNotes = true, describedBy = '' }: GoVeroButtonProps) => {
+  const id = useId();
   const { machine, actions } = useBroadcast();
   const { state } = useSyncExternalStore(machine.subscribe, machine.getSnapshot);
   const isRecovering = useStudio(({ recoveryBanner }) => recoveryBanner?.phase === 'recovering');
@@ -59,6 +75,7 @@ export const GoVeroButton = ({ onEndVeroRequest, hasNotes = true }: GoVeroButton
       isBusy={isBusy}
       data-press-once
       aria-disabled={isBusy || undefined}
+      aria-describedby={`${describedBy} ${id}-empty ${id}-films ${id}-unrecorded`}
       disabled={disabled && !isBusy}
       onClick={mode === 'end' ? onEndVeroRequest : actions.toggleVero}
     >
@@ -69,11 +86,11 @@ export const GoVeroButton = ({ onEndVeroRequest, hasNotes = true }: GoVeroButton
     <>
       {hasNotes && mode === 'go-vero' && canGoVero && (
         <>
-          <EmptyVeroNote />
-          <ReturningFilmsNote />
+          <EmptyVeroNote id={`${id}-empty`} />
+          <ReturningFilmsNote id={`${id}-films`} />
         </>
       )}
-      {hasNotes && (mode === 'end' || canGoVero) && <UnrecordedNote />}
+      {hasNotes && (mode === 'end' || canGoVero) && <UnrecordedNote id={`${id}-unrecorded`} />}
       {/* The button stays the same element, so that it keeps the focus. */}
       <div className="go-vero">
         {button}

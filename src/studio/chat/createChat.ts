@@ -3,7 +3,7 @@ import { isRecord } from '../../../bridge/reading';
 import { createStore, patch, type Store, watch, watchFields } from '../../store';
 import type { ChatItem, Program } from '../program';
 import { createArea, type StudioState } from '../runtime';
-import { type Canvas, changeEveryCanvas, withChatInScenes, withoutChat } from '../scenes';
+import { type Canvas, createAutomaticChanges, withChatInScenes, withoutChat } from '../scenes';
 import { type Audience, noAudience, withHeard, withoutDeparted, withViewers } from './audience';
 import { parseChatPayload } from './chatEvent';
 import { chatItemKey, readChatItems } from './chatItem';
@@ -165,8 +165,7 @@ export const createChat = ({ store, bridge, guestRoom, program, canvas, ...given
       showInPicture: (isWanted: boolean) => {
         if (isWanted) return store.update(withChatInScenes);
         program.change(withoutChat);
-        canvas.changeHistory(withoutChat);
-        store.update((state) => changeEveryCanvas(state, withoutChat));
+        createAutomaticChanges({ store, changeHistory: canvas.changeHistory }).everywhere(withoutChat);
       },
       hideMessage: (item: ChatItem) => hide({ messages: [chatItemKey(item)] }),
       blockSender: (name: string) => hide({ senders: [name] }),

@@ -80,6 +80,8 @@ export type RemoteSource = CanvasSource & {
    * Hidden for now, but with a place in this scene: until the guest is back, or until the operator brings them back.
    */
   awaits?: 'guest' | 'operator';
+  /** The operator has hidden it with the eye, which holds when the guest comes back. */
+  isHiddenByHand?: boolean;
   error?: string;
 };
 

@@ -183,6 +183,12 @@ describe('the servers of the last launch', () => {
     const { keys } = await launchAgain([server('Tube', 'key-1', isOldOn), server('Tube', 'key-2', isNewOn)]);
     expect(keys.map(([, key]) => key)).toEqual(expected);
   });
+
+  test('are known again by their saved entries even if none is selected, and are not listed twice', async () => {
+    const { actions, state } = await launchAgain([server('Tube', 'key-1', false), server('Tube', 'key-2', false)]);
+    expect(await actions.addSavedRtmpDestination(item('key-2') as unknown as SavedRtmpItem)).toBe('');
+    expect(state().destinations.map(({ enabled }) => enabled)).toEqual([false, true]);
+  });
 });
 
 test("the operator's choice is stronger than the service's list, until that changes", async () => {

@@ -107,7 +107,7 @@ export const createSavedRtmp = ({ store, notices, editor, toggleDestination, sav
 
     /** Reads the keys of the selected servers, as far as they are saved on this computer. */
     findKeys: async (): Promise<void> => {
-      if (!getState().destinations.some((one) => needsKey(one) && isSelected(one))) return;
+      if (!getState().destinations.some(needsKey)) return;
       // While the host answers, a page that takes over a show opens it. The notice below is then no dialog over it.
       const answer = await savedRtmp?.list?.().catch(() => undefined);
       if (answer?.ok && getState().destinations.some(isOfEarlierVersion))

@@ -45,7 +45,7 @@ type Given = InviteNeeds & {
   feeds: Pick<Feeds, 'sources' | 'setTrack' | 'setResting' | 'heldFrame'>;
   changeHistory: Canvas['changeHistory'];
   program: Pick<Program, 'onAir' | 'takeOffAir' | 'createReturnRenderer'>;
-  sound: Pick<Sound, 'tapGuestBus' | 'tapMaster'> & {
+  sound: Pick<Sound, 'tapGuestBus' | 'tapMaster' | 'isRoomClosed'> & {
     mixer: { channels: Pick<Sound['mixer']['channels'], 'recall' | 'setMuted' | 'update'> };
     guestGroups: Pick<Sound['guestGroups'], 'welcome' | 'followGroup'>;
     actions: Pick<Sound['actions'], 'injectGuestTrack' | 'setEncoderTrack'>;
@@ -105,6 +105,7 @@ export const createGuests = (given: Given) => {
   const waitingRoom = createWaitingRoom({
     ...shared,
     chime,
+    isRoomClosed: given.sound.isRoomClosed,
     host: bridge.admission,
     setGuestAdmission: stages.actions.setGuestAdmission,
   });

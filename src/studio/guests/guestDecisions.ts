@@ -24,7 +24,7 @@ type Given = {
   links: InviteLinksStore;
   /** For the input of an encoder, which the service ends by another call. */
   removeInput: (input: EncoderRecord) => Promise<void>;
-  places: Pick<Places, 'hide'>;
+  places: Pick<Places, 'hide' | 'hideEverywhere'>;
   sound: { mixer: { channels: Pick<Sound['mixer']['channels'], 'update'> } };
   addLog: (line: string) => void;
 };
@@ -63,7 +63,7 @@ export const createGuestDecisions = ({ store, list, ask, links, places, sound, a
   const removeGuest = async (relay: GuestRecord): Promise<void> => {
     const { id, audioChannelName } = relay;
     const ids = contributionOf(relay);
-    for (const each of [id, shareRelayId(id)]) places.hide(each);
+    for (const each of [id, shareRelayId(id)]) places.hideEverywhere(each);
     if (audioChannelName) sound.mixer.channels.update(audioChannelName, { muted: true });
     list.patchRelay(id, { removalError: undefined });
     try {

@@ -215,6 +215,7 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}, start: P
     },
     sound: {
       tapGuestBus: () => null,
+      isRoomClosed: () => store.getState().channels.Master?.muted === true,
       tapMaster: () => {
         throw new Error('Nothing is heard here.');
       },

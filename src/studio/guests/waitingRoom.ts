@@ -2,7 +2,7 @@ import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { createStore, patch, type Store, watchFields } from '../../store';
 import { guestNameOf, keepUnchanged, partOf, type RelayRecord } from '../remote';
 import { isAtWork, isInAnothersShow, type Notices, type StudioState } from '../runtime';
-import { MASTER_CHANNEL } from '../sound';
+import type { Sound } from '../sound';
 import type { GuestDecisions } from './guestDecisions';
 import { leadsProduction } from './state';
 import { buildAdmissionNotice, isPresentGuest, listWaitingGuests, type WaitingGuest } from './waitingGuests';
@@ -15,11 +15,12 @@ type Given = {
   host: VarNeloBridge['admission'];
   setGuestAdmission: GuestDecisions['setGuestAdmission'];
   chime: () => void;
+  isRoomClosed: Sound['isRoomClosed'];
   notices: Pick<Notices, 'showNoticeModal'>;
 };
 
 /** Announces people who want to join: by a sound, a desktop notification and a question in Studio. */
-export const createWaitingRoom = ({ store, host, setGuestAdmission, chime, notices }: Given) => {
+export const createWaitingRoom = ({ store, host, setGuestAdmission, chime, isRoomClosed, notices }: Given) => {
   /** The guest whom Studio asks about. Others follow, except those whom the operator keeps waiting. */
   const room = createStore<{ guest: WaitingGuest | null }>({ guest: null });
   /** Leaves out the people of a webinar that another Studio holds: it asks about them. */
@@ -65,12 +66,11 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime, notic
   /** Nobody was asked about them, and a closed session may be under way. */
   const tellWhoHears = (newcomers: readonly RelayRecord[]) => {
     const state = store.getState();
-    const isClosed = isAtWork(state) && state.channels[MASTER_CHANNEL]?.muted === true;
-    if (!isClosed || state.system === 'varbinar' || !leadsProduction(state)) return;
+    if (!isAtWork(state) || !isRoomClosed() || state.system === 'varbinar' || !leadsProduction(state)) return;
     for (const relay of newcomers.filter(({ autoApproved }) => autoApproved))
       notices.showNoticeModal({
         title: `${guestNameOf(relay) || 'A guest'} has joined without approval`,
-        text: 'While Vero is muted, guests still hear each other and your open microphones. If this one should not, remove them in the guest room.',
+        text: 'Viewers do not hear your room now, but guests hear each other and your open microphones. If this one should not, remove them in the guest room.',
       });
   };
 

@@ -5,10 +5,10 @@ import { type Store, watchFields } from '../../store';
 import { fullCrop, type MediaPlaybackSettings, type MediaSource, type Orientation } from '../composition';
 import type { Feeds } from '../feeds';
 import type { Program } from '../program';
-import { createArea, type Notices, type StudioState } from '../runtime';
+import { createArea, hasAudience, type Notices, type StudioState } from '../runtime';
 import { type Canvas, changeLayer, findLayer, patchRecord } from '../scenes';
 import type { Sound } from '../sound';
-import { hasAudience, MEDIA_NAME_MAX_CHARS, type NewClip, newMediaId, withNewClip } from './clips/clipRecords';
+import { MEDIA_NAME_MAX_CHARS, type NewClip, newMediaId, withNewClip } from './clips/clipRecords';
 import type { TakenOver } from './clips/clipsOnAir';
 import { withNextMode } from './clips/clipUses';
 import { followFiles } from './clips/followFiles';
@@ -104,6 +104,7 @@ export const createMedia = ({ store, host, program, notices, addLog, ...given }:
     moment: clips.moment,
     filmsOnVero: clips.filmsOnVero,
     showsOnVero: clips.showsOnVero,
+    clearWay: clips.clearWay,
     dispose: () => {
       stopRemembering();
       watcher.dispose();

@@ -2,6 +2,7 @@ export { newMediaId } from './clips/clipRecords';
 export type { ClipsOnAir } from './clips/clipsOnAir';
 export { mediaVisibilityMode } from './clips/clipUses';
 export { filmsBackWithShow } from './clips/eyes';
+export { withFoundFile } from './clips/otherFile';
 export { ClipTransport } from './controls/ClipTransport';
 export { FilmTimeLeft } from './controls/FilmTimeLeft';
 export { LoopKey } from './controls/LoopKey';

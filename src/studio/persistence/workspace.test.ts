@@ -224,7 +224,8 @@ const savingOf = (state: StudioState, storage = storageWith()) => {
   vi.useFakeTimers();
   const store = createStore(state);
   const storageTrouble = createStore<string | undefined>(undefined);
-  const notices: string[] = [];
+  /** The titles of the open ones. */
+  let notices: string[] = [];
   let quit: (payload: undefined) => void = () => {};
   const saving = createWorkspaceSaving({
     parts: stateParts,
@@ -239,11 +240,16 @@ const savingOf = (state: StudioState, storage = storageWith()) => {
     storageTrouble,
     page: new EventTarget() as Window,
     addLog: () => {},
-    notices: { showNoticeModal: ({ title }) => notices.push(title) },
+    notices: {
+      showNoticeModal: ({ title }) => notices.push(title),
+      closeNoticeModal: (title) => {
+        notices = notices.filter((open) => open !== title);
+      },
+    },
   });
   const title = (streamTitle: string) => store.update((now) => ({ ...now, streamTitle }));
   const saved = () => JSON.parse(storage.getItem(key) ?? '{}').streamTitle;
-  return { ...saving, store, storageTrouble, notices, title, saved, quit: () => quit(undefined) };
+  return { ...saving, store, storageTrouble, notices: () => notices, title, saved, quit: () => quit(undefined) };
 };
 
 test('changes are saved soon, several at once, and the newest when the Studio ends', () => {
@@ -293,18 +299,21 @@ test('the first session is saved from the end of its set-up on', () => {
   expect(saved()).toBe('Two');
 });
 
-test('the operator is warned once about lost pictures, and again if nothing can be saved', () => {
+test('the operator is warned once about lost pictures, and if nothing can be saved, until everything is saved again', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const layer = { id: 'i', name: 'Large', ...box, url: `data:${'A'.repeat(4_000_000)}` };
-  const { title, saved, notices } = savingOf(production({ imageLayers: [layer] }), storageWith({}, 50_000));
+  const { store, title, saved, notices } = savingOf(production({ imageLayers: [layer] }), storageWith({}, 50_000));
   title('One');
   vi.advanceTimersByTime(2000);
   title('Two');
   vi.advanceTimersByTime(2000);
-  expect([saved(), notices]).toEqual(['Two', ['Some pictures are too large to be kept']]);
+  expect([saved(), notices()]).toEqual(['Two', ['Some pictures are too large to be kept']]);
   title('A'.repeat(50_000));
   vi.advanceTimersByTime(2000);
-  expect(notices.slice(1)).toEqual(['The production cannot be saved']);
+  expect(notices()).toEqual(['The production cannot be saved']);
+  store.update((state) => ({ ...state, streamTitle: 'Three', imageLayers: [] }));
+  vi.advanceTimersByTime(2000);
+  expect([saved(), notices()]).toEqual(['Three', []]);
 });
 
 test('a preset changes the canvas, but not who is signed in or what is on air', () => {
@@ -382,7 +391,7 @@ test.each(['studio', 'varbinar'] as const)(
       host: undefined,
       storageTrouble: createStore<string | undefined>(undefined),
       addLog: () => {},
-      notices: { showNoticeModal: () => {} },
+      notices: { showNoticeModal: () => {}, closeNoticeModal: () => {} },
     });
     saving.saveNow();
     const { state } = open(storage);

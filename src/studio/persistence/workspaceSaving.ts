@@ -51,7 +51,7 @@ type Given = {
   /** The reason why the disk lacks what the page's storage has taken. */
   storageTrouble: Store<string | undefined>;
   addLog: (line: string) => void;
-  notices: Pick<Notices, 'showNoticeModal'>;
+  notices: Pick<Notices, 'showNoticeModal' | 'closeNoticeModal'>;
 };
 
 const PICTURES_DROPPED: StudioNotice = {
@@ -89,6 +89,8 @@ export const createWorkspaceSaving = (given: Given) => {
     if (problem) reportLayoutSaveWarning(`[persistence] ${problem}`);
     const loss = lossOf(saved, trouble);
     if (loss?.title === told) return;
+    // The operator has freed some space, for example, and may close Studio again.
+    if (told) notices.closeNoticeModal(told);
     told = loss?.title;
     addLog(`[persistence] ${problem ?? 'the workspace is saved whole again'}`);
     if (loss) notices.showNoticeModal(loss);

@@ -2,7 +2,13 @@ import { expect, test, vi } from 'vitest';
 import type { PlannedAsset } from '../../../bridge/media/projects';
 import { localMediaUrl } from '../../config/localMedia';
 import { createStore, patch } from '../../store';
-import { defaultTextStyle, emptyComposition, orderedLayerIds } from '../composition';
+import {
+  defaultMediaPlaybackSettings,
+  defaultTextStyle,
+  emptyComposition,
+  normalizeMediaMetadata,
+  orderedLayerIds,
+} from '../composition';
 import { addSourceFilter, type SourceFilter } from '../filters';
 import { createWorkspacePatch, restoredWorkspace } from '../persistence';
 import type { StudioState } from '../runtime';
@@ -368,15 +374,28 @@ test('a camera of a copied scene is chosen for one of the two, and nothing chang
 test.each([
   [
     'that was found here for another scene goes on',
-    '/here/a.mp4',
-    { id: 'film', filePath: '/here/a.mp4', missing: false },
+    { filePath: '/here/a.mp4', seconds: 60 },
+    { id: 'film', filePath: '/here/a.mp4', missing: false, settings: { startSec: 5, endSec: 20 } },
   ],
-  ['with another file here still waits for its own', '/here/b.mp4', { filePath: '/films/a.mp4', missing: true }],
-])('on another computer, a clip %s', async (_which, filePath, expected) => {
-  const { preset, first } = await saved();
-  const mediaSources = first.state().mediaSources.map((film) => ({ ...film, filePath }));
+  [
+    'whose file here has another length plays the whole file',
+    { filePath: '/here/a.mp4', seconds: 12 },
+    { filePath: '/here/a.mp4', settings: { startSec: 0, endSec: 0 } },
+  ],
+  [
+    'with another file here still waits for its own',
+    { filePath: '/here/b.mp4', seconds: 60 },
+    { filePath: '/films/a.mp4', missing: true },
+  ],
+])('on another computer, a clip %s', async (_which, { filePath, seconds }, expected) => {
+  const lasting = (durationSec: number) => ({ metadata: { ...normalizeMediaMetadata({}), durationSec } });
+  const settings = { ...defaultMediaPlaybackSettings(), startSec: 5, endSec: 20 };
+  const films = production().mediaSources?.map((film) => ({ ...film, settings, ...lasting(60) })) ?? [];
+  const folder: { preset?: unknown } = {};
+  await (await computer({ ...production(), mediaSources: films }, folder)).savePreset('Evening');
+  const mediaSources = films.map((film) => ({ ...film, filePath, ...lasting(seconds) }));
   const scenes = [sceneWith('talk', { mediaSources }), sceneWith('demo')];
-  const second = await computer({ scenes, activeScene: 'demo' }, { preset });
+  const second = await computer({ scenes, activeScene: 'demo' }, folder);
   await second.loadPreset('evening');
   expect(second.state().mediaSources).toMatchObject([expected]);
 });

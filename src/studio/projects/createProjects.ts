@@ -19,7 +19,7 @@ import { type MissingSource, missingSources } from './missingSources';
 import { presetToWorkspacePatch, refuseTooManyLayers, workspaceToPortablePreset } from './presetCanvas';
 import { assetsOfPreset } from './presetFiles';
 import { inputsToAdd, withMixOf } from './presetMix';
-import { fileChosenHere, withOwnSources, withRunningPages, withRunningScreens } from './presetSources';
+import { withFileChosenHere, withOwnSources, withRunningPages, withRunningScreens } from './presetSources';
 import {
   type Checked,
   checkPreset,
@@ -180,8 +180,8 @@ export const createProjects = ({
   const withFilesChosenHere = async (workspace: UnknownRecord): Promise<UnknownRecord> => {
     const mediaSources = listOf(workspace.mediaSources).map(async (saved) => {
       const clip = fieldsOf(saved);
-      const chosen = fileChosenHere(clip, store.getState(), onAir().composition);
-      return chosen && !(await isFileThere(textOf(clip.filePath))) ? { ...clip, ...chosen } : saved;
+      const found = withFileChosenHere(clip, store.getState(), onAir().composition);
+      return found && !(await isFileThere(textOf(clip.filePath))) ? found : saved;
     });
     return { ...workspace, mediaSources: await Promise.all(mediaSources) };
   };

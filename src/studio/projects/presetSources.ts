@@ -4,12 +4,13 @@ import {
   listOf,
   type MediaSource,
   mediaOwnerIdOf,
+  normalizeMediaMetadata,
   normalizeMediaPlaybackSettings,
   type ScreenSource,
   type UnknownRecord,
   type WebSource,
 } from '../composition';
-import { mediaFileName, newMediaId } from '../media';
+import { mediaFileName, newMediaId, withFoundFile } from '../media';
 import type { StudioState } from '../runtime';
 import { canvasesOf, renamed, waitingScenes } from '../scenes';
 import { MEDIA_CHANNEL } from '../sound';
@@ -35,10 +36,14 @@ const clipsHere = (state: StudioState, onAir: Composition | undefined): MediaSou
   [state, ...otherCanvases(state, onAir)].flatMap(({ mediaSources }) => mediaSources ?? []);
 
 /**
- * The file of a preset's clip may lie elsewhere on this computer. Finds it if the operator has chosen it for the same
- * clip in another scene.
+ * The file of a preset's clip may lie elsewhere on this computer. Returns the clip with the file that the operator has
+ * chosen for it in another scene, if there is one.
  */
-export const fileChosenHere = (clip: UnknownRecord, state: StudioState, onAir?: Composition) => {
+export const withFileChosenHere = (
+  clip: UnknownRecord,
+  state: StudioState,
+  onAir?: Composition,
+): MediaSource | undefined => {
   const filePath = textOf(clip.filePath);
   const isChosen = (one: MediaSource) =>
     one.id === clip.id &&
@@ -46,7 +51,9 @@ export const fileChosenHere = (clip: UnknownRecord, state: StudioState, onAir?: 
     one.filePath !== filePath &&
     mediaFileName(one.filePath ?? '') === mediaFileName(filePath);
   const found = clipsHere(state, onAir).find(isChosen);
-  return found && { filePath: found.filePath, metadata: found.metadata };
+  if (!found?.filePath) return undefined;
+  const file = { filePath: found.filePath, metadata: normalizeMediaMetadata(found.metadata) };
+  return withFoundFile(clip as MediaSource, file);
 };
 
 /**

@@ -341,7 +341,7 @@ test('"Show file" leads to the newest recording, even if an older one is finishe
   expect(store.getState()).toMatchObject({ savedRecording: 'new.mp4', recordingsToSave: 0 });
 });
 
-test('little room is told once in a recording, and so is a folder that cannot be used', async () => {
+test('little room is told once in a recording, until there is room again, and a folder that cannot be used', async () => {
   const refused = { folder: '/media/Shows', reason: 'The disk is read-only.' };
   const elsewhere = { ok: true, filePath: '/home/ines/Videos/VarNelo Studio/a.mp4', startedAt: 0, refused } as const;
   const { toggleLocalRecording, seen, notice, store } = setUp({ starts: [elsewhere] });
@@ -349,8 +349,10 @@ test('little room is told once in a recording, and so is a folder that cannot be
   await pass();
   expect(notice()?.text).toBe('The disk is read-only. This recording is in Videos/VarNelo Studio, not in Shows.');
   seen.freeBytes = 2e9;
+  vi.setSystemTime(new Date(2026, 11, 31, 23, 40));
   await pass(60_000);
-  expect(notice()?.text).toMatch(/^Shows has room for about 26 min\./);
+  // The notice may stand for as long.
+  expect(notice()?.text).toMatch(/^Shows has room until about 00:06\./);
   patch(store, { noticeModal: null });
   await pass(600_000);
   expect(notice()).toBeNull();
@@ -360,6 +362,12 @@ test('little room is told once in a recording, and so is a folder that cannot be
   await pass();
   toggleLocalRecording();
   await pass();
+  expect(titles()).toContain('The disk will soon be full');
+  seen.freeBytes = 2e11;
+  await pass(60_000);
+  expect(titles()).not.toContain('The disk will soon be full');
+  seen.freeBytes = 2e9;
+  await pass(60_000);
   expect(titles()).toContain('The disk will soon be full');
   toggleLocalRecording();
   await pass();
@@ -427,6 +435,29 @@ test.each(['', 'USER_STOPPED'])(
     expect(notice()).toMatchObject({ title: 'The recording goes on', acceptText: 'Stop recording' });
   },
 );
+
+test('a broadcast is lost for good: once its notice is closed, another says that the recording goes on', async () => {
+  const { toggleLocalRecording, goVero, store, notice } = setUp();
+  toggleLocalRecording();
+  goVero();
+  await pass();
+  const lose = async () => {
+    patch(store, { isVero: false, veroFailure: { message: 'The connection was lost.' } });
+    await pass();
+  };
+  await lose();
+  expect(notice()).toBeNull();
+  // "Restart Broadcast".
+  patch(store, { veroFailure: null });
+  patch(store, { isStartingVero: true });
+  await pass();
+  expect(notice()).toBeNull();
+  patch(store, { isStartingVero: false });
+  await lose();
+  patch(store, { veroFailure: null });
+  await pass();
+  expect(notice()).toMatchObject({ title: 'The recording goes on', acceptText: 'Stop recording' });
+});
 
 test('after the end of a webinar, too, a notice says that the recording goes on', async () => {
   const { toggleLocalRecording, store, notice } = setUp();

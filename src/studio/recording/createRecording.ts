@@ -109,6 +109,12 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
     else queueMicrotask(due.recording ? recordAlone : () => tellOfRecording());
     due = { buffer: isOn, recording: isOn };
   });
+  const stopFollowingFailure = watch(
+    store,
+    ({ veroFailure }) => veroFailure !== null,
+    // The operator has closed the notice of a lost broadcast, and may believe that all is over. A restart follows at once.
+    (isOpen) => !isOpen && queueMicrotask(() => tellOfRecording()),
+  );
   const stopFollowingWebinar = watch(store, isHoldingWebinar, (isOn) => {
     if (isOn) closeNotices();
     // Another Studio of the account may go on with it.
@@ -179,6 +185,7 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
       stopFollowingShape();
       stopAwaitingVero();
       stopFollowingWebinar();
+      stopFollowingFailure();
       stopFollowingBroadcast();
       buffer.stop();
       recording?.dispose();

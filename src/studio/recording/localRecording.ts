@@ -95,22 +95,26 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     return answer.filePath;
   };
 
-  /** Tells once when the disk will soon be full, while there is time to do something. */
+  /** Tells once when the disk will soon be full, while there is time to do something, until there is room again. */
   const followRoom = (): (() => void) => {
     let isTold = false;
+    let isOver = false;
     const look = async () => {
       const space = await host.getStorage().catch(() => undefined);
       const { quality, recordingBytes } = store.getState();
-      if (!space?.ok || isTold) return;
+      if (!space?.ok || isOver) return;
       const seconds = secondsOfRoom(space, recordedQuality(quality), recordingBytes);
-      if (seconds >= LITTLE_ROOM_SECONDS) return;
-      isTold = true;
-      notices.showNoticeModal(littleRoomNotice(space.folder, seconds));
+      // The estimate moves a little. The notice closes once there is clearly more room.
+      const isLittle = seconds < LITTLE_ROOM_SECONDS * (isTold ? 2 : 1);
+      if (isLittle === isTold) return;
+      isTold = isLittle;
+      if (isLittle) notices.showNoticeModal(littleRoomNotice(space.folder, seconds));
+      else notices.closeNoticeModal(LITTLE_ROOM);
     };
     void look();
     const timer = setInterval(look, LOOK_FOR_ROOM_EVERY_MS);
     return () => {
-      isTold = true;
+      isOver = true;
       clearInterval(timer);
       notices.closeNoticeModal(LITTLE_ROOM);
     };

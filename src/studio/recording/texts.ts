@@ -1,7 +1,6 @@
 import type { RecordingEnd, RecordingEnds, SavedFile } from '../../../bridge/media/recording';
 import { sizeText } from '../../ui';
 import type { StudioNotice } from '../runtime';
-import { roomText } from './surfaces/figures';
 
 export const savedTo = ({ filePath, isDownload }: SavedFile): string =>
   `${isDownload ? 'Saved to your downloads:' : 'Saved to:'}\n${filePath}`;
@@ -31,10 +30,15 @@ export const nextFileNotice = (folder: string): StudioNotice => ({
 
 export const LITTLE_ROOM = 'The disk will soon be full';
 
-export const littleRoomNotice = (folder: string, seconds: number): StudioNotice => ({
-  title: LITTLE_ROOM,
-  text: `${lastParts(folder, 1)} has ${roomText(seconds)}. Free some space, or choose another folder for what follows.`,
-});
+/** It names the time of day, since it may stand in the corner for an hour. */
+export const littleRoomNotice = (folder: string, seconds: number): StudioNotice => {
+  const end = new Date(Date.now() + seconds * 1000);
+  const time = end.toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' });
+  return {
+    title: LITTLE_ROOM,
+    text: `${lastParts(folder, 1)} has room until about ${time}. Free some space, or choose another folder for what follows.`,
+  };
+};
 
 const revealing = (filePath: string) => ({ kind: 'reveal-recording', filePath }) as const;
 

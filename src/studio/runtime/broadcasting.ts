@@ -46,6 +46,10 @@ export const isHoldingWebinar = ({ system, remoteProduction }: StudioState): boo
   remoteProduction?.webinar?.state === 'open' &&
   remoteProduction.isLeading !== false;
 
+/** People watch, or are about to. A recording may be a test. */
+export const hasAudience = (state: StudioState): boolean =>
+  isBroadcasting(state) || isContributing(state) || isHoldingWebinar(state);
+
 /** The operator must not be taken out of the Studio now. */
 export const isAtWork = (state: StudioState): boolean => isOutputRunning(state) || isHoldingWebinar(state);
 

@@ -1,11 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { createStore } from '../../store';
 import { createDefaultStudioState } from '../studioState';
 import { createNotices, openNotices } from './notices';
 import { noContribution, type StudioNotice, type StudioState } from './state';
-
-beforeEach(() => vi.useFakeTimers());
-afterEach(() => vi.useRealTimers());
 
 const studioIn = (situation: Partial<StudioState>) => {
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...situation });
@@ -26,18 +23,17 @@ const unconfirmed: StudioNotice = {
   action: { kind: 'stop-sending' },
 };
 
-type Step = StudioNotice | 'a minute' | 'close';
+type Step = StudioNotice | 'close';
 test.each<{ steps: Step[]; left: string[] }>([
   { steps: [failed, saved], left: ['No room.', 'show.mp4'] },
-  { steps: [failed, saved, 'a minute'], left: ['No room.'] },
+  { steps: [failed, saved, 'close'], left: ['No room.'] },
   { steps: [failed, refused, { ...failed, text: 'No disk.' }], left: ['No picture.', 'No disk.'] },
   { steps: [failed, refused, { ...failed, text: 'No disk.' }, 'close'], left: ['No picture.'] },
-  { steps: [unconfirmed, saved, 'a minute'], left: ['Viewers may still see you.'] },
+  { steps: [unconfirmed, saved, 'close'], left: ['Viewers may still see you.'] },
 ])('no notice is lost (%#)', ({ steps, left }) => {
   const { show, closeNewest, open } = studioIn({ isVero: true });
   for (const step of steps) {
-    if (step === 'a minute') vi.advanceTimersByTime(60_000);
-    else if (step === 'close') closeNewest();
+    if (step === 'close') closeNewest();
     else show(step);
   }
   expect(open().map(({ text }) => text)).toEqual(left);

@@ -2,12 +2,11 @@ import { useEffect } from 'react';
 import { patch, type Store, watch } from '../../store';
 import { createArea, useStudio } from './areas';
 import { isAtWork, isBroadcasting, isHoldingWebinar, watchShowStart } from './broadcasting';
+import { isContributing } from './contributorMode';
 import type { StudioNotice, StudioState } from './state';
 
 const mustBeDecided = ({ action, link, holdsUp }: StudioNotice): boolean =>
   action?.kind === 'stop-sending' || Boolean(link || holdsUp);
-
-const DONE_STANDS_MS = 15_000;
 
 const NONE: readonly string[] = [];
 export const closedOf = (closedMatters: StudioState['closedMatters'], kind: string): readonly string[] =>
@@ -39,7 +38,6 @@ export const createNotices = (store: Store<StudioState>) => {
       const isInCorner = (isAtWork(state) || notice.isDone === true) && !mustBeDecided(notice);
       const shown: StudioNotice = { acceptText: 'Got it', ...notice, ...(isInCorner && { isInCorner }) };
       lay([...openNotices(state).filter(({ title }) => title !== notice.title), shown]);
-      if (isInCorner && notice.isDone) setTimeout(() => keep((open) => open !== shown), DONE_STANDS_MS);
     },
     closeNoticeModal: (title: string) => keep((open) => open.title !== title),
     /** The operator knows of these matters. Their notice stays closed in all windows until they are over. */
@@ -59,6 +57,10 @@ export const createNotices = (store: Store<StudioState>) => {
       void window.dispatchEvent(new CustomEvent('varnelo:device-retry', { detail: { device } })),
   };
 };
+
+const isInShow = (state: StudioState): boolean =>
+  isBroadcasting(state) || isHoldingWebinar(state) || isContributing(state);
+
 /** At the start of each show the operator is told again of everything that is not as it should be. */
 export const tellAgainAtStart = (store: Store<StudioState>): (() => void) => {
   const tellAgain = () => patch(store, { closedMatters: {} });
@@ -67,10 +69,11 @@ export const tellAgainAtStart = (store: Store<StudioState>): (() => void) => {
     watch(
       store,
       ({ isRecordingLocal }) => isRecordingLocal,
-      // Beside a broadcast or a webinar, it records a show that has begun.
-      (isOn) => isOn && !isBroadcasting(store.getState()) && !isHoldingWebinar(store.getState()) && tellAgain(),
+      // Beside a show, it records one that has begun.
+      (isOn) => isOn && !isInShow(store.getState()) && tellAgain(),
     ),
     watch(store, isHoldingWebinar, (isOn) => isOn && tellAgain()),
+    watch(store, isContributing, (isOn) => isOn && tellAgain()),
   ];
   return () => {
     for (const stop of stops) stop();

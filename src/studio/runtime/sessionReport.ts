@@ -1,6 +1,6 @@
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { type Store, watch, watchFields } from '../../store';
-import { isAtWork, isBroadcasting, isHoldingWebinar } from './broadcasting';
+import { hasAudience, isAtWork, isHoldingWebinar } from './broadcasting';
 import { isContributing } from './contributorMode';
 import type { StudioState } from './state';
 
@@ -10,8 +10,7 @@ export const reportSession = (store: Store<StudioState>, updates: VarNeloBridge[
     const state = store.getState();
     const { isStartingVero, isRecordingLocal: isRecording } = state;
     // A failed broadcast that waits for the operator's decision may resume at any moment.
-    const isVero =
-      isBroadcasting(state) || isContributing(state) || isHoldingWebinar(state) || (isAtWork(state) && !isRecording);
+    const isVero = hasAudience(state) || (isAtWork(state) && !isRecording);
     updates?.reportSessionState?.({ isVero, isStartingVero, isRecording }).catch(() => {});
   };
   const stops = [

@@ -80,6 +80,7 @@ const EDITED: Record<Exclude<FieldOf<Composition[LiveList][number]>, RunningFiel
   crop: true,
   visible: true,
   awaits: true,
+  isHiddenByHand: true,
   locked: true,
   filters: true,
   settings: true,

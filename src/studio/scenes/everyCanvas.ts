@@ -2,7 +2,7 @@ import type { Composition } from '../composition';
 import type { StudioState } from '../runtime';
 import type { Production, SetAside } from './state';
 
-type Change = <Canvas extends Composition>(canvas: Canvas) => Canvas;
+export type CanvasChange = <Canvas extends Composition>(canvas: Canvas) => Canvas;
 
 /** The scenes that are not on the canvas. The open one is edited in the state itself, and its record is old. */
 export const waitingScenes = ({ scenes, activeScene }: Production): Production['scenes'] =>
@@ -19,7 +19,7 @@ export const canvasOfScene = (production: Production, sceneId: string): Composit
   sceneId === production.activeScene ? production : production.scenes.find(({ id }) => id === sceneId)?.composition;
 
 /** Changes one scene, which may be open. Returns the same state if nothing changes. */
-export const withSceneChanged = (state: StudioState, sceneId: string, change: Change): StudioState => {
+export const withSceneChanged = (state: StudioState, sceneId: string, change: CanvasChange): StudioState => {
   if (sceneId === state.activeScene) return change(state);
   const scene = state.scenes.find(({ id }) => id === sceneId);
   const composition = scene && change(scene.composition);
@@ -30,7 +30,7 @@ export const withSceneChanged = (state: StudioState, sceneId: string, change: Ch
 /** Changes the canvas and all scenes of one production. Unchanged parts stay the same objects. */
 export const changeEveryScene = <Each extends Composition & Pick<StudioState, 'scenes'>>(
   production: Each,
-  change: Change,
+  change: CanvasChange,
 ): Each => {
   const scenes = production.scenes.map((scene) => {
     const composition = change(scene.composition);
@@ -40,7 +40,7 @@ export const changeEveryScene = <Each extends Composition & Pick<StudioState, 's
   return scenes.every((scene, index) => scene === production.scenes[index]) ? changed : { ...changed, scenes };
 };
 
-const onVero = (setAside: SetAside, change: Change): SetAside => {
+const onVero = (setAside: SetAside, change: CanvasChange): SetAside => {
   const { onAir } = setAside;
   const composition = onAir && change(onAir.composition);
   return !composition || composition === onAir.composition
@@ -49,7 +49,7 @@ const onVero = (setAside: SetAside, change: Change): SetAside => {
 };
 
 /** Changes the canvas, all scenes, and the production that is set aside. Unchanged parts stay the same objects. */
-export const changeEveryCanvas = (state: StudioState, change: Change): StudioState => {
+export const changeEveryCanvas = (state: StudioState, change: CanvasChange): StudioState => {
   const changed = changeEveryScene(state, change);
   const setAside = state.setAside && onVero(changeEveryScene(state.setAside, change), change);
   return setAside === state.setAside ? changed : { ...changed, setAside };

@@ -1,3 +1,4 @@
+export { createAutomaticChanges } from './automaticChanges';
 export { isChatInScenes, withChatInScenes, withoutChat } from './builtInSources';
 export { type CopiedCamera, nextNumberedName, withHostCamera } from './cameraSources';
 export type { RecordedCanvas } from './canvasHistory';
@@ -12,7 +13,14 @@ export {
 } from './canvasPreviews';
 export type { OpenedCamera } from './captures';
 export { type Canvas, type CanvasActions, createCanvas, useCanvas } from './createCanvas';
-export { canvasesOf, canvasOfScene, changeEveryCanvas, waitingScenes, withSceneChanged } from './everyCanvas';
+export {
+  type CanvasChange,
+  canvasesOf,
+  canvasOfScene,
+  changeEveryCanvas,
+  waitingScenes,
+  withSceneChanged,
+} from './everyCanvas';
 export type { FilteredSource } from './filteredSources';
 export {
   beforeFirstTile,

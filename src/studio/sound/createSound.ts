@@ -27,6 +27,7 @@ import { type BusTap, createMasterMix } from './graph/masterMix';
 import { createSoundInputs } from './graph/soundInputs';
 import { followMissed } from './guard/followMissed';
 import type { Missed } from './guard/missed';
+import { isRoomClosed } from './guard/roomClosed';
 import { createHearing } from './guests/createHearing';
 import { createGuestChannels } from './guests/guestChannels';
 import { createGuestGroupStore } from './guests/guestGroupStore';
@@ -220,6 +221,8 @@ export const createSound = (given: Given) => {
     dawInstances: dawChannels.instances,
     routingRequest: routing.request,
     isHeardOnceLetIn,
+    attendMissed: missed.attend,
+    isRoomClosed: () => isRoomClosed(hearing.getState().channels, onAir.getState().composition),
     openInputPreview: (deviceId: string, how?: { isUnprocessed: boolean }) =>
       openInputPreview(mediaDevices, mix, deviceId, how),
     /** A track of the master for one broadcast or recording. */

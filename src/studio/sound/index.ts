@@ -8,7 +8,7 @@ export { glide } from './graph/nodes';
 export type { Audience, SoundInput } from './graph/soundInputs';
 export { useIsHeardOnceLetIn } from './groupsPanel/mixerGuests';
 export { MISSED } from './guard/followMissed';
-export { isTold, type Watched } from './guard/missed';
+export { noticedOf, type Watched } from './guard/missed';
 export { missedWords } from './guard/missedWords';
 export { listenersOf, showOf, type UnheardBecause, whyUnheard } from './guard/whyUnheard';
 export { GuestMutedBadge, HostMutedBadge } from './guests/GuestMuted';

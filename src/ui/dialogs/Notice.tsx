@@ -28,35 +28,39 @@ export const Notice = ({ icon, title, text, tally, onDismiss, children, ...rest 
   </div>
 );
 
+/** Whether the pointer or the focus is on a notice, which then must not close by itself. Give it the `handlers`. */
+export const useAttention = () => {
+  const [isPointedAt, setPointedAt] = useState(false);
+  const [hasFocus, setFocus] = useState(false);
+  const handlers: Pick<NoticeProps, 'onPointerEnter' | 'onPointerLeave' | 'onFocus' | 'onBlur'> = {
+    onPointerEnter: () => setPointedAt(true),
+    onPointerLeave: () => setPointedAt(false),
+    onFocus: () => setFocus(true),
+    onBlur: ({ currentTarget, relatedTarget }) => setFocus(currentTarget.contains(relatedTarget)),
+  };
+  return { isAttended: isPointedAt || hasFocus, handlers };
+};
+
 const PASSES_AFTER_MS = 10_000;
 
 type PassingNoticeProps = NoticeProps & {
   onDismiss: () => void;
   /** Identifies the news, if the same notice shows several in turn. Each new one starts the timer again. */
   newsId?: string;
+  standsMs?: number;
 };
 
 /** Closes by itself after a while, but not while the pointer or the focus is on it. */
-export const PassingNotice = ({ onDismiss, newsId, ...notice }: PassingNoticeProps) => {
-  const [isPointedAt, setPointedAt] = useState(false);
-  const [hasFocus, setFocus] = useState(false);
+export const PassingNotice = ({ onDismiss, newsId, standsMs = PASSES_AFTER_MS, ...notice }: PassingNoticeProps) => {
+  const { isAttended, handlers } = useAttention();
   const dismiss = useEffectEvent(onDismiss);
   // biome-ignore lint/correctness/useExhaustiveDependencies: new news starts the timer again.
   useEffect(() => {
-    if (isPointedAt || hasFocus) return;
-    const timer = setTimeout(() => dismiss(), PASSES_AFTER_MS);
+    if (isAttended) return;
+    const timer = setTimeout(() => dismiss(), standsMs);
     return () => clearTimeout(timer);
-  }, [isPointedAt, hasFocus, newsId]);
-  return (
-    <Notice
-      {...notice}
-      onDismiss={onDismiss}
-      onPointerEnter={() => setPointedAt(true)}
-      onPointerLeave={() => setPointedAt(false)}
-      onFocus={() => setFocus(true)}
-      onBlur={({ currentTarget, relatedTarget }) => setFocus(currentTarget.contains(relatedTarget))}
-    />
-  );
+  }, [isAttended, newsId, standsMs]);
+  return <Notice {...notice} {...handlers} onDismiss={onDismiss} />;
 };
 
 /** The buttons are disabled at first, so that a press meant for something else does not answer. */

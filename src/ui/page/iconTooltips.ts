@@ -3,9 +3,11 @@ import { once } from './once';
 const WITH_A_NAME = 'button, [role="button"], a[aria-label]';
 const SHOWS_AFTER_MS = 500;
 const GAP = 6;
+const ID = 'page-tip';
 
 const tip = () => {
   const element = document.createElement('div');
+  element.id = ID;
   element.className = 'tip tip--page';
   element.role = 'tooltip';
   // A popover is above every dialog.
@@ -42,6 +44,12 @@ const place = (element: HTMLElement, beside: Element) => {
   element.style.top = `${Math.round(top)}px`;
 };
 
+/** Screen readers read the tip after the name: "Play", and then "Play and show it on Vero at once". */
+const describe = (focused: Element, text: string) => {
+  const name = focused.getAttribute('aria-label') ?? focused.textContent ?? '';
+  if (!name.includes(text) && !focused.hasAttribute('aria-describedby')) focused.setAttribute('aria-describedby', ID);
+};
+
 /** Shows the name of an icon button while the pointer rests on it, or while it has the focus. */
 export const installIconTooltips = once(() => {
   const element = tip();
@@ -50,6 +58,7 @@ export const installIconTooltips = once(() => {
 
   const hide = () => {
     clearTimeout(timer);
+    if (owner?.getAttribute('aria-describedby') === ID) owner.removeAttribute('aria-describedby');
     owner = null;
     element.remove();
   };
@@ -69,8 +78,10 @@ export const installIconTooltips = once(() => {
     owner = target;
     // The pointer passes over many buttons, so its tooltip waits. The focus is there on purpose.
     const isKeyboard = event.type === 'focusin' && target.matches(':focus-visible');
-    if (isKeyboard) show();
-    else if (event.type === 'pointerover') timer = window.setTimeout(show, SHOWS_AFTER_MS);
+    if (isKeyboard) {
+      show();
+      describe(target, element.textContent);
+    } else if (event.type === 'pointerover') timer = window.setTimeout(show, SHOWS_AFTER_MS);
   };
 
   const early = { capture: true, passive: true };

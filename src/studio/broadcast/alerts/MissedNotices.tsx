@@ -1,14 +1,28 @@
 import { MicOff, VolumeX } from 'lucide-react';
-import { Button, Notice } from '../../../ui';
+import { useEffect, useState } from 'react';
+import { Button, Notice, useAttention } from '../../../ui';
 import { closedOf, useNotices, useStore, useStudio } from '../../runtime';
-import { isTold, MISSED, missedWords, useSound, type Watched } from '../../sound';
+import { MISSED, missedWords, noticedOf, useSound, type Watched } from '../../sound';
 
 type Props = { onOpenMixer: () => void };
 
-const MissedNotice = ({ missed, onOpenMixer }: Props & { missed: Watched }) => {
+type NoticeProps = Props & {
+  missed: Watched;
+  /** Gets the matter when the operator begins to read the notice, and an empty text afterwards. */
+  onRead: (matter: string) => void;
+};
+
+const MissedNotice = ({ missed, onRead, onOpenMixer }: NoticeProps) => {
   const { hearing, actions } = useSound();
   const { closeMatters } = useNotices().actions;
   const state = useStudio((whole) => whole);
+  const { isAttended, handlers } = useAttention();
+  const { matter } = missed;
+  useEffect(() => {
+    if (!isAttended) return;
+    onRead(matter);
+    return () => onRead('');
+  }, [isAttended, onRead, matter]);
   const { key, ...words } = missedWords(
     missed,
     useStore(hearing, (now) => now),
@@ -19,7 +33,8 @@ const MissedNotice = ({ missed, onOpenMixer }: Props & { missed: Watched }) => {
       icon={missed.because === 'stopped' ? VolumeX : MicOff}
       tally="alert"
       {...words}
-      onDismiss={() => closeMatters(MISSED, [missed.matter])}
+      {...handlers}
+      onDismiss={() => closeMatters(MISSED, [matter])}
     >
       {key ? (
         <Button onClick={() => actions.letBeHeard(missed)}>{key}</Button>
@@ -30,16 +45,14 @@ const MissedNotice = ({ missed, onOpenMixer }: Props & { missed: Watched }) => {
   );
 };
 
-/** Somebody or something should be heard and is not: the newest such matter, and the newest source that has stopped. */
+/** Somebody or something should be heard and is not. */
 export const MissedNotices = ({ onOpenMixer }: Props) => {
+  const { attendMissed } = useSound();
   const missed = useStudio((state) => state.missed);
   const closed = useStudio(({ closedMatters }) => closedOf(closedMatters, MISSED));
-  const open = missed
-    .filter((one) => isTold(one) && !closed.includes(one.matter))
-    .toSorted((one, other) => one.since - other.since);
-  const shown = [
-    open.findLast(({ because }) => because === 'stopped'),
-    open.findLast(({ because }) => because !== 'stopped'),
-  ];
-  return shown.map((one) => one && <MissedNotice key={one.matter} missed={one} onOpenMixer={onOpenMixer} />);
+  const [read, setRead] = useState('');
+  useEffect(() => (read ? attendMissed(read) : undefined), [read, attendMissed]);
+  return noticedOf(missed, closed, read).map((one) => (
+    <MissedNotice key={one.matter} missed={one} onRead={setRead} onOpenMixer={onOpenMixer} />
+  ));
 };

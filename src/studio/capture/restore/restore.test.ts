@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { DesktopSourceName } from '../../../../bridge/devices/desktop';
 import { createStore, patch } from '../../../store';
 import { cloneComposition, type ScreenSource } from '../../composition';
+import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { createRelink } from '../relink';
 import { matchCamerasToDevices } from './matchCameras';
@@ -81,12 +82,17 @@ describe('saved shares', () => {
   beforeEach(() => void vi.useFakeTimers());
   afterEach(() => void vi.useRealTimers());
 
-  const restoring = (screenShares: ScreenSource[], fields = {}, onlyOnAir: ScreenSource[] = []) => {
+  const restoring = (
+    screenShares: ScreenSource[],
+    fields = {},
+    onlyOnAir: ScreenSource[] = [],
+    { isTakingOver = false, ...now }: Partial<StudioState> & { isTakingOver?: boolean } = {},
+  ) => {
     const desktop = { isStarting: false, sources: DESKTOP, isFailing: false, ...fields };
     const state = createDefaultStudioState(null);
     const onAir = { ...cloneComposition(state), screenShares: onlyOnAir };
     const scene = { id: 'on air', name: 'On air', composition: onAir, createdAt: 0, updatedAt: 0 };
-    const store = createStore({ ...state, screenShares, scenes: [scene] });
+    const store = createStore({ ...state, screenShares, scenes: [scene], ...now });
     const shares = () => store.getState().screenShares;
     const logged: string[] = [];
     const started: unknown[] = [];
@@ -96,6 +102,7 @@ describe('saved shares', () => {
       store,
       onAir: { getState: () => ({ composition: onAir, outgoing: [], sceneId: scene.id }) },
       relink,
+      isTakingOver,
       addLog,
       screens: {
         isStarting: () => desktop.isStarting,
@@ -150,6 +157,20 @@ describe('saved shares', () => {
       ['canvas', 'screen:1'],
       ['vero', 'screen:1'],
     ]);
+  });
+
+  const PLANNED = { id: 'p', webinar: { enabled: true, state: 'rehearsal' } } as StudioState['remoteProduction'];
+  test.each([
+    ['before the show', true, {}],
+    ['on air', false, { isVero: true }],
+    ['on a page that goes on with a show', false, { isTakingOver: true }],
+    ['in a webinar that may be open', false, { system: 'varbinar' }],
+    ['in a webinar that is not open', true, { system: 'varbinar', remoteProduction: PLANNED }],
+  ] as const)('are seen again in another window with their title %s: %s', async (_when, isSeen, now) => {
+    const share = slot('slides', 'Slides', 'window:9', { visible: true });
+    const { started } = restoring([share], {}, [share], now);
+    await vi.advanceTimersByTimeAsync(4000);
+    expect(started).toHaveLength(isSeen ? 1 : 0);
   });
 
   test('come back when their display is switched on, or their window is opened', async () => {

@@ -34,6 +34,8 @@ type Given = {
   onAir: Pick<OnAir, 'getState'>;
   screens: Pick<Screens, 'isStarting' | 'listDesktopSources' | 'startScreenShare' | 'hasLostWindow'>;
   relink: Pick<Relink, 'startInto'>;
+  /** This page goes on with the show of one that has died. */
+  isTakingOver?: boolean;
   addLog: (line: string) => void;
 };
 
@@ -41,7 +43,7 @@ type Given = {
  * Looks for the screen or window of each waiting share, in all scenes, until it is there. If the match is not clear, the
  * share waits for the operator.
  */
-export const createScreenRestore = ({ store, onAir, screens, relink, addLog }: Given) => {
+export const createScreenRestore = ({ store, onAir, screens, relink, isTakingOver = false, addLog }: Given) => {
   /** The layers whose waiting is in the log. */
   const told = new Set<string>();
   /** Sources that could not be captured. They are tried again when they have left the desktop and returned. */
@@ -58,6 +60,10 @@ export const createScreenRestore = ({ store, onAir, screens, relink, addLog }: G
     return isLocked;
   };
 
+  /** A page that has just opened does not know yet whether its webinar is open, or its recording goes on. */
+  const mayBeWatched = (state: StudioState): boolean =>
+    isTakingOver || isAtWork(state) || (state.system === 'varbinar' && state.remoteProduction === null);
+
   /**
    * Another window with the same title may show something else, so viewers get it only from the operator. While it is
    * away, it has no tile on the stage of a webinar, but would get one.
@@ -67,7 +73,7 @@ export const createScreenRestore = ({ store, onAir, screens, relink, addLog }: G
       .getState()
       .composition.screenShares.some((share) => share.visible && mediaOwnerIdOf(share) === mediaOwnerIdOf(slot));
     const isSame = desktopSourceId === slot.desktopSourceIdHint && !screens.hasLostWindow(slot.id);
-    return isSame || !isShown || !isAtWork(store.getState());
+    return isSame || !isShown || !mayBeWatched(store.getState());
   };
 
   const matchesIn = (shares: readonly ScreenSource[], present: Present): ScreenMatch[] => {

@@ -3,7 +3,6 @@ import {
   BORDER_MIN_FRACTION,
   type Borders,
   bordersToCrop,
-  type Composition,
   type Crop,
   detectBlackBorders,
   evenBorders,
@@ -16,7 +15,7 @@ import {
 } from '../../composition';
 import type { Feeds } from '../../feeds';
 import type { StudioState } from '../../runtime';
-import { type Canvas, changeLayer, isSourceLocked } from '../../scenes';
+import { type Canvas, type CanvasChange, changeLayer, createAutomaticChanges, isSourceLocked } from '../../scenes';
 
 const LOOKS_EVERY_MS = 500;
 const WAITS_FOR_HAND_MS = 700;
@@ -83,6 +82,7 @@ const cutOf = ({ crop, borderCut }: ScreenSource): Crop | undefined =>
  * what the operator has cropped.
  */
 export const createBorderCrop = ({ store, feeds, transforms, changeHistory }: Given) => {
+  const { inScene } = createAutomaticChanges({ store, changeHistory });
   const settled = new Set<string>();
   const runs = new Map<string, Run>();
 
@@ -109,12 +109,11 @@ export const createBorderCrop = ({ store, feeds, transforms, changeHistory }: Gi
   const cut = (current: ScreenSource, found: Crop) => {
     const crop = normalizeCrop(found);
     const borderCut = sameCrop(crop, FULL_CROP) ? undefined : crop;
-    const cropped = <Canvas extends Composition>(canvas: Canvas): Canvas =>
+    const cropped: CanvasChange = (canvas) =>
       changeLayer(canvas, 'screenShares', current.id, (share) =>
         sameCrop(share.crop, current.crop) ? { ...share, crop, borderCut } : share,
       );
-    changeHistory(cropped);
-    store.update(cropped);
+    inScene(store.getState().activeScene, cropped);
   };
 
   /** Needs two equal results, so that a short dark moment changes nothing. */

@@ -16,8 +16,7 @@ import { useNudge } from './useNudge';
 const FIT_FRAME =
   'Filling the frame: the picture covers it edge to edge and the overflow is cropped. ' +
   'Press to put the source back where it was.';
-const FILL_FRAME =
-  'Black bars: the source has another shape than the frame. Press to fill the frame and crop the rest.';
+const FILL_FRAME = 'Press to cover the whole frame with this source. The overflow is cropped.';
 
 type CorrectionsProps = { target: SelectionTarget; framed: Framed; isSizeKnown: boolean };
 

@@ -13,7 +13,7 @@ test.each([
   {
     isCameraOff: true,
     isHeard: true,
-    says: 'If you approve, viewers hear them immediately, and see them once you show them.',
+    says: 'Their camera is off. If you approve, viewers hear them immediately, and see them once you show them, or if it comes on within a minute.',
   },
 ])('on one screen, on air, camera off: $isCameraOff, group on air: $isHeard', ({ isCameraOff, isHeard, says }) => {
   const relays = [{ id: 'ada', contributionId: 'ada', contributorVideoMuted: isCameraOff } as RelayRecord];

@@ -16,10 +16,13 @@ export const effectOfApproval = (state: StudioState, relayId: string, isHeard: b
   const hasViewers = showOf(state) !== undefined && !state.channels[MASTER_CHANNEL]?.muted;
   const isSeen = isCanvasOnVero(state) && isShownOnceLetIn(state, relayId);
   if (hasViewers && isSeen) return 'If you approve, viewers see and hear them immediately.';
-  if (hasViewers && isHeard) return 'If you approve, viewers hear them immediately, and see them once you show them.';
-  const once = 'Viewers see and hear them once you show them';
-  if (!waitsForCamera(state, relayId)) return `${once}.`;
-  return `Their camera is off. ${once}${isCanvasOnVero(state) ? ', or if it comes on within a minute' : ''}.`;
+  const isDark = waitsForCamera(state, relayId);
+  const once = `once you show them${isDark && isCanvasOnVero(state) ? ', or if it comes on within a minute' : ''}.`;
+  const effect =
+    hasViewers && isHeard
+      ? `If you approve, viewers hear them immediately, and see them ${once}`
+      : `Viewers see and hear them ${once}`;
+  return isDark ? `Their camera is off. ${effect}` : effect;
 };
 
 /** The name of the scene into which a newcomer comes, if there are others in which they will be missing. */

@@ -158,9 +158,15 @@ export const withGuestOut = <Each extends Composition>(
     isShown(layer) || (layer.awaits && awaits === 'operator') ? { ...layer, visible: false, awaits } : layer,
   );
 
-/** Shows a guest where they stood. */
-export const withGuestBack = <Each extends Composition>(canvas: Each, relayId: string): Each =>
-  withLayersOf(canvas, relayId, (layer) => (layer.awaits ? { ...layer, visible: true, awaits: undefined } : layer));
+/** Shows a guest where they stood. By themselves, they come back only where nobody has taken them out. */
+export const withGuestBack = <Each extends Composition>(
+  canvas: Each,
+  relayId: string,
+  by: 'guest' | 'operator',
+): Each =>
+  withLayersOf(canvas, relayId, (layer) =>
+    layer.awaits && (by === 'operator' || layer.awaits === by) ? { ...layer, visible: true, awaits: undefined } : layer,
+  );
 
 /** Shows the guest's first layer, unless one is shown already. */
 export const withGuestShown = <Each extends Composition>(canvas: Each, relayId: string): Each => {
@@ -180,12 +186,13 @@ export const withNewcomer = <Each extends Composition>(canvas: Each, relayId: st
 
 /**
  * Where a guest appears once they are let in. Who comes back stands where they stood, and nowhere if the operator had
- * taken them out of the picture. All others come into the open scene.
+ * taken them out of the picture or hidden them. All others come into the open scene.
  */
 export const entryOf = (state: StudioState, relayId: string): 'new' | 'back' | 'nowhere' => {
   const layers = layersIn(state).filter(isOf(relayId));
   if (layers.some(({ awaits }) => awaits === 'operator')) return 'nowhere';
-  return layers.some((layer) => layer.awaits || isShown(layer)) ? 'back' : 'new';
+  if (layers.some((layer) => layer.awaits || isShown(layer))) return 'back';
+  return layers.some(({ isHiddenByHand }) => isHiddenByHand) ? 'nowhere' : 'new';
 };
 
 /** Whether the open scene shows a guest as soon as they are let in. A newcomer waits until their camera is on. */
@@ -193,7 +200,7 @@ export const isShownOnceLetIn = (state: StudioState, relayId: string): boolean =
   const entry = entryOf(state, relayId);
   if (entry === 'new')
     return state.relays.some(({ id, contributorVideoMuted }) => id === relayId && !contributorVideoMuted);
-  return entry === 'back' && isGuestShown(withGuestBack(state, relayId), relayId);
+  return entry === 'back' && isGuestShown(withGuestBack(state, relayId, 'guest'), relayId);
 };
 
 /** Guests who are inside again, while their layers still await them. */

@@ -44,6 +44,11 @@ const openShow = async () => {
     'is away for minutes': () => leave(120_000),
     knocks: () => studio.arrive('ana'),
     'is let in': () => letIn(),
+    'is declined': async () => {
+      await actions.setGuestAdmission(ANA, 'declined');
+      await settle();
+      await leave(0);
+    },
     'is let in without a camera': () => letIn({ videoMuted: true }),
     'turns her camera on': () => {
       world.contributions = world.contributions.map((one) => ({ ...one, videoMuted: false }));
@@ -69,6 +74,7 @@ const openShow = async () => {
     'the service answers': () => studio.release('setContributionAdmission'),
     'one is opened': () => canvas.setActiveScene(idOf('one')),
     'two is opened': () => canvas.setActiveScene(idOf('two')),
+    'three is opened': () => canvas.setActiveScene(idOf('three')),
     'three is made': () => canvas.createScene('three'),
     'one is copied': () => canvas.duplicateScene(idOf('one')),
     'one and two are deleted': () => {
@@ -117,8 +123,25 @@ test.each<[Step[], Record<string, string>]>([
   [['is away for minutes', 'knocks'], { one: 'hidden', two: 'hidden' }],
   [['is away for minutes', 'is let in'], { one: 'seen', two: 'seen' }],
   [['is away for minutes', 'comes in by an auto-approve link'], { one: 'seen', two: 'seen' }],
+  [['is away for minutes', 'knocks', 'is declined', 'is let in'], { one: 'seen', two: 'seen' }],
   [['is away for minutes', 'three is made', 'is let in'], { one: 'seen', two: 'seen', three: 'hidden' }],
   [['the eye is pressed', 'is away for minutes', 'is let in'], { one: 'hidden', two: 'seen' }],
+  [
+    ['the eye is pressed', 'two is opened', 'the eye is pressed', 'is away for minutes', 'is let in'],
+    { one: 'hidden', two: 'hidden' },
+  ],
+  // She was never in three, which is all that is left.
+  [
+    [
+      'three is made',
+      'one is opened',
+      'is away for minutes',
+      'three is opened',
+      'one and two are deleted',
+      'is let in',
+    ],
+    { three: 'seen' },
+  ],
   [['is taken out with the key on her card', 'is away for minutes', 'is let in'], { one: 'hidden', two: 'hidden' }],
 
   [['is away for minutes', 'one is copied', 'is let in'], { one: 'seen', two: 'seen', 'one Copy': 'seen' }],
@@ -137,6 +160,24 @@ test.each<[Step[], Record<string, string>]>([
     { one: 'seen', two: 'seen' },
   ],
   [['the webinar is opened', 'is away for minutes', 'VarNelo is opened'], { one: 'hidden', two: 'hidden' }],
+  // What the host decides on the stage of a webinar holds there.
+  [
+    ['the webinar is opened', 'is taken out with the key on her card', 'VarNelo is opened'],
+    { one: 'seen', two: 'seen' },
+  ],
+  [
+    [
+      'is taken out with the key on her card',
+      'the webinar is opened',
+      'is brought back with that key',
+      'VarNelo is opened',
+    ],
+    { one: 'hidden', two: 'hidden' },
+  ],
+  [
+    ['the webinar is opened', 'is removed, without an answer of the service', 'VarNelo is opened'],
+    { one: 'hidden', two: 'hidden' },
+  ],
 
   [['there is one screen', 'is away for minutes', 'is let in without a camera'], { one: 'seen', two: 'seen' }],
   [['there is one screen', 'is away for minutes', 'comes in by an auto-approve link'], { one: 'hidden', two: 'seen' }],

@@ -411,6 +411,11 @@ test('the question about a guest who comes back knows whether the open scene wil
   studio.open('one');
   await comeBack();
   expect([told(), await letIn()]).toEqual([true, ['ada shown']]);
+  const pressEye = () => guests.actions.toggleRemoteSource('remote:production:ada');
+  await pressEye();
+  await comeBack();
+  expect([told(), await letIn()]).toEqual([false, ['ada hidden']]);
+  await pressEye();
   await guests.actions.setRelayStage('production:ada', 'hidden');
   await comeBack();
   expect([told(), await letIn()]).toEqual([false, ['ada hidden']]);

@@ -1,9 +1,17 @@
 import { type Store, watch, watchFields } from '../../../store';
-import { type Composition, createAliasSource, designFrameFor, type RemoteSource } from '../../composition';
+import { createAliasSource, designFrameFor, type RemoteSource } from '../../composition';
 import type { Program } from '../../program';
-import { isGuestGone, type RelayRecord, RTMP_INPUT_ID, shareRelayId, sharerIdOf } from '../../remote';
+import { isAdmitted, isGuestGone, type RelayRecord, RTMP_INPUT_ID, shareRelayId, sharerIdOf } from '../../remote';
 import { isCanvasOnVero, type StudioState } from '../../runtime';
-import { type Canvas, changeEveryCanvas, withLayerInFront, withoutLayer, withSceneChanged } from '../../scenes';
+import {
+  type Canvas,
+  type CanvasChange,
+  changeEveryCanvas,
+  createAutomaticChanges,
+  withLayerInFront,
+  withoutLayer,
+  withSceneChanged,
+} from '../../scenes';
 import type { GuestList } from '../guestList';
 import { openProductionId } from '../state';
 import {
@@ -60,27 +68,22 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
   const takeOffAir = (relayIds: readonly string[]) => {
     for (const { id, relayId = '' } of layersOnAir()) if (relayIds.includes(relayId)) program.takeOffAir(id);
   };
-  type Change = <Each extends Composition>(canvas: Each) => Each;
-  const changeEverywhere = (change: Change) => {
-    changeHistory(change);
-    store.update((state) => changeEveryCanvas(state, change));
-  };
+  /** What the operator decides on the stage of a webinar does not change the scenes of Studio's own show. */
+  const { everywhere, inProduction, inScene } = createAutomaticChanges({ store, changeHistory });
   /** Changes one scene, or the open one if that has been deleted in the meantime. */
-  const changeScene = (wanted: string, change: Change) => {
+  const changeScene = (wanted: string, change: CanvasChange) => {
     const { scenes, activeScene } = store.getState();
-    const sceneId = scenes.some(({ id }) => id === wanted) ? wanted : activeScene;
-    if (sceneId === activeScene) changeHistory(change);
-    store.update((state) => withSceneChanged(state, sceneId, change));
+    inScene(scenes.some(({ id }) => id === wanted) ? wanted : activeScene, change);
   };
 
   /** On the canvas first: on one screen, viewers see the canvas itself. */
-  const takeOut = (relayId: string, awaits: 'guest' | 'operator') => {
-    changeEverywhere((canvas) => withGuestOut(canvas, relayId, awaits));
+  const takeOut = (relayId: string, awaits: 'guest' | 'operator', change = everywhere) => {
+    change((canvas) => withGuestOut(canvas, relayId, awaits));
     takeOffAir([relayId]);
   };
-  /** Shows a guest where they stood, and in the given scene. */
+  /** Shows a guest where they stood in the production on the canvas, and in the given scene. */
   const bringBack = (relayId: string, sceneId?: string) => {
-    changeEverywhere((canvas) => withGuestBack(canvas, relayId));
+    inProduction((canvas) => withGuestBack(canvas, relayId, 'operator'));
     if (sceneId !== undefined) changeScene(sceneId, (canvas) => withGuestShown(canvas, relayId));
   };
   /** Shows a newcomer in one scene. */
@@ -141,21 +144,19 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
    */
   const showReturned = (relay: RelayRecord) => {
     const isShownHere = !isCanvasOnVero(store.getState()) || comesWithSharer(relay, store.getState());
-    if (isShownHere) return bringBack(relay.id);
-    store.update((state) => ({
-      ...changeEveryCanvas(state, (canvas) => withGuestBack(canvas, relay.id)),
-      remoteSources: state.remoteSources,
-    }));
+    const change: CanvasChange = (canvas) => withGuestBack(canvas, relay.id, 'guest');
+    if (isShownHere) return everywhere(change);
+    store.update((state) => ({ ...changeEveryCanvas(state, change), remoteSources: state.remoteSources }));
   };
 
   const followName = (relay: RelayRecord) => {
-    const change: Change = (canvas) => withGuestNamed(canvas, relay);
-    if (changeEveryCanvas(store.getState(), change) !== store.getState()) changeEverywhere(change);
+    const change: CanvasChange = (canvas) => withGuestNamed(canvas, relay);
+    if (changeEveryCanvas(store.getState(), change) !== store.getState()) everywhere(change);
   };
 
   const follow = () => {
     store.update((state) => withGuestsMet(withGuestsListed(state)));
-    for (const relay of store.getState().relays.filter(({ admissionStatus }) => admissionStatus === 'pending')) {
+    for (const relay of store.getState().relays.filter((one) => !isAdmitted(one))) {
       followName(relay);
       // They have to ask again, and are still shown.
       if (isInScenes(store.getState(), relay.id)) takeOut(relay.id, 'guest');
@@ -175,7 +176,10 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     for (const id of placed) if (!list.find(id) && !awaySince.has(id)) awaySince.set(id, performance.now());
     takeOffAir(relays.filter((relay) => hasLeftStage(relay, store.getState())).map(({ id }) => id));
     const known = new Set(idsOf(layers));
-    const sentAway = relays.filter((relay) => isGuestGone(relay) && !relay.departed && known.has(relay.id));
+    /** Whoever is declined at the door may ask again, and then stands where they stood. */
+    const keepsPlace = ({ id, admissionStatus, departed }: RelayRecord) =>
+      departed || (admissionStatus === 'declined' && mayComeBack(id));
+    const sentAway = relays.filter((relay) => isGuestGone(relay) && !keepsPlace(relay) && known.has(relay.id));
     if (sentAway.length > 0) drop(sentAway.map(({ id }) => id));
     waitForAway();
   };
@@ -195,8 +199,13 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     giveUpPlaces,
     /** When the production has ended, nobody comes back, not even those who left a moment ago. */
     dropGuestsOf: (endedId: string) => dropMet((productionId) => productionId === endedId),
-    /** Takes a guest out of every scene and off Vero. Neither a scene nor undo brings them back: `bringBack` does. */
-    hide: (relayId: string) => takeOut(relayId, 'operator'),
+    /**
+     * Takes a guest off Vero and out of every scene of the production on the canvas. Neither a scene nor undo brings them
+     * back: `bringBack` does.
+     */
+    hide: (relayId: string) => takeOut(relayId, 'operator', inProduction),
+    /** For somebody who is being removed: also out of the production that is set aside. */
+    hideEverywhere: (relayId: string) => takeOut(relayId, 'operator'),
     bringBack,
     enter,
     actions: {

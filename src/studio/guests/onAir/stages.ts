@@ -266,7 +266,9 @@ export const createStages = (given: Given) => {
     const toggle = () =>
       store.update((state) => ({
         ...state,
-        remoteSources: state.remoteSources.map((one) => (one.id === layerId ? { ...one, visible } : one)),
+        remoteSources: state.remoteSources.map((one) =>
+          one.id === layerId ? { ...one, visible, isHiddenByHand: visible ? undefined : true } : one,
+        ),
       }));
     if (!relay) {
       const { relayId = '' } = layer;

@@ -20,7 +20,7 @@ type Given = {
   userId: string;
   token: () => string;
   list: Pick<GuestList, 'putInput' | 'remove' | 'patchRelay'>;
-  places: Pick<Places, 'drop' | 'hide' | 'enter'>;
+  places: Pick<Places, 'drop' | 'hideEverywhere' | 'enter'>;
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
 };
@@ -212,7 +212,7 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
   /** Takes the input off the air at once, then ends it at the service, which also disconnects the encoder. */
   const remove = async (input: EncoderRecord) => {
     const { id, streamId = '' } = input;
-    places.hide(id);
+    places.hideEverywhere(id);
     const answer = await bridge.stream?.endOwnedStream?.({ token: token(), streamId });
     if (!answer) throw new Error('This version of Studio cannot remove the RTMP input.');
     if (!answer.ok && answer.status !== NOT_FOUND)

@@ -1,10 +1,13 @@
 import type { MediaKind } from '../../../../bridge/media/media';
 import {
   type Box,
+  type CanvasSource,
   type Composition,
   defaultMediaPlaybackSettings,
   designFrameFor,
   fitBoxToPicture,
+  isLayerSeen,
+  layersInOrder,
   type MediaMetadata,
   type MediaPlaybackSettings,
   type MediaSource,
@@ -15,12 +18,11 @@ import {
   type SourceBox,
 } from '../../composition';
 import { filtersNeedTransparency } from '../../filters';
-import { isBroadcasting, isContributing, isHoldingWebinar, type StudioState } from '../../runtime';
+import { hasAudience, type StudioState } from '../../runtime';
 import {
   canvasOfScene,
   changeEveryCanvas,
   changeLayer,
-  findLayer,
   nextNumberedName,
   patchRecord,
   withLayerInFront,
@@ -72,10 +74,6 @@ const audioPlace = (present: readonly MediaSource[], orientation: Orientation) =
   const above = present.filter(({ kind }) => kind === 'audio').length;
   return { x: Math.round(0.03 * width), y: Math.round((0.05 + 0.07 * above) * height), w: 0, h: 0 };
 };
-
-/** People watch, or are about to. A recording may be a test. */
-export const hasAudience = (state: StudioState): boolean =>
-  isBroadcasting(state) || isContributing(state) || isHoldingWebinar(state);
 
 const isReplay = (film: MediaSource): boolean => film.playsOnce === true && !isLooping(playableOf(film).settings);
 
@@ -151,16 +149,15 @@ const covers = (front: MediaSource, behind: Box): boolean =>
   front.x + front.w >= behind.x + behind.w &&
   front.y + front.h >= behind.y + behind.h;
 
-/** The films in front of this one that hide it. Only its sound is noticed. */
-const filmsCovering = (canvas: Composition, film: MediaSource): MediaSource[] => {
-  if (film.kind !== 'video' || mediaVisibilityMode(film) !== 'on') return [];
+const isClip = (layer: CanvasSource): layer is MediaSource => 'filePath' in layer;
+const isFilmShown = (clip: MediaSource): boolean => clip.kind === 'video' && mediaVisibilityMode(clip) === 'on';
+
+/** The films in front of this layer that hide it. Only its sound is noticed. */
+const filmsCovering = (canvas: Composition, layer: CanvasSource): MediaSource[] => {
+  if (!(isClip(layer) ? isFilmShown(layer) : isLayerSeen(layer))) return [];
   const order = orderedLayerIds(canvas);
   return canvas.mediaSources.filter(
-    (front) =>
-      front.kind === 'video' &&
-      mediaVisibilityMode(front) === 'on' &&
-      order.indexOf(front.id) > order.indexOf(film.id) &&
-      covers(front, film),
+    (front) => isFilmShown(front) && order.indexOf(front.id) > order.indexOf(layer.id) && covers(front, layer),
   );
 };
 
@@ -181,13 +178,13 @@ export const withoutReplaysInTheWay =
     return withFilms(canvas, (film) => isReplay(film) && wasOnVero(film.id) && isInTheWay(film), { visible: false });
   };
 
-/** Play has started a film: those that cover it with their last frame hide themselves. */
+/** A film has been started, or somebody has come: films that cover them with their last frame hide themselves. */
 export const withWayFor =
   (id: string, isOver: (film: MediaSource) => boolean) =>
   <Canvas extends Composition>(canvas: Canvas): Canvas => {
-    const film = findLayer(canvas, 'mediaSources', id);
-    if (!film || isLooping(playableOf(film).settings)) return canvas;
-    return filmsCovering(canvas, film)
+    const layer = layersInOrder(canvas).find((one) => one.id === id);
+    if (!layer || (isClip(layer) && isLooping(playableOf(layer).settings))) return canvas;
+    return filmsCovering(canvas, layer)
       .filter(isOver)
       .reduce((changed, front) => changeLayer(changed, 'mediaSources', front.id, hiddenAtEnd), canvas);
   };

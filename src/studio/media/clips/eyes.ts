@@ -1,15 +1,16 @@
 import type { Store } from '../../../store';
-import type { Composition, MediaSource } from '../../composition';
+import type { MediaSource } from '../../composition';
 import type { OnAir, Program } from '../../program';
 import { isCanvasOnVero, type StudioState } from '../../runtime';
 import {
   type Canvas,
+  type CanvasChange,
   changeEveryCanvas,
   changeLayer,
+  createAutomaticChanges,
   findLayer,
   isAnotherScene,
   waitingScenes,
-  withSceneChanged,
 } from '../../scenes';
 import { playableOf } from '../transport/playback';
 import { clipsInScene, withFilmsBack, withFilmsOfScene, withoutReplaysInTheWay, withWayFor } from './clipRecords';
@@ -21,28 +22,28 @@ type Given = {
   changeHistory: Canvas['changeHistory'];
 };
 
-/**
- * The films on Vero that have hidden themselves and that the next show plays again. One that has been deleted or
- * switched off on Preview stays away.
- */
+/** The films that the next show plays. One that has been deleted or switched off on Preview stays away. */
+const filmsOfShow = (state: StudioState, sceneId: string): string[] =>
+  clipsInScene(state, sceneId).flatMap((film) => (film.isOver || isActive(film) ? film.id : []));
+
+/** The films on Vero that have hidden themselves and that the next show plays again. */
 export const filmsBackWithShow = (state: StudioState, { composition, sceneId }: OnAir): MediaSource[] => {
-  const wanted = clipsInScene(state, sceneId).filter((film) => film.isOver || isActive(film));
-  return composition.mediaSources.filter((film) => film.isOver && wanted.some(({ id }) => id === film.id));
+  const wanted = filmsOfShow(state, sceneId);
+  return composition.mediaSources.filter(({ id, isOver }) => isOver && wanted.includes(id));
 };
 
 /** Shows and hides clips by themselves, which is no step of undo: films at their end, and clips that Play starts. */
 export const createEyes = ({ store, program, changeHistory }: Given) => {
   const { onAir } = program;
-  type Edit = <Each extends Composition>(canvas: Each) => Each;
+  const { inScene } = createAutomaticChanges({ store, changeHistory });
 
-  /** Changes one scene wherever it is: on Vero, on the canvas with its steps of undo, and in the list. */
-  const changeScene = (sceneId: string, edit: Edit, isAlsoOnVero = sceneId === onAir.getState().sceneId) => {
-    if (isAlsoOnVero) program.change(edit);
-    if (store.getState().activeScene === sceneId) changeHistory(edit);
-    store.update((state) => withSceneChanged(state, sceneId, edit));
+  /** Changes one scene wherever it is, and what Vero shows of it. */
+  const changeScene = (sceneId: string, change: CanvasChange, isAlsoOnVero = sceneId === onAir.getState().sceneId) => {
+    if (isAlsoOnVero) program.change(change);
+    inScene(sceneId, change);
   };
   const changeClip =
-    (id: string, change: (clip: MediaSource) => MediaSource): Edit =>
+    (id: string, change: (clip: MediaSource) => MediaSource): CanvasChange =>
     (canvas) =>
       changeLayer(canvas, 'mediaSources', id, change);
 
@@ -63,8 +64,8 @@ export const createEyes = ({ store, program, changeHistory }: Given) => {
     /** Shows a clip that is off when its Play key is pressed. */
     open: (source: MediaSource) =>
       changeScene(sceneOfKeys(source.id), changeClip(source.id, shownByPlay), opensOnVero(source)),
-    /** Shows a film that has been started behind others that are over. */
-    clearWay: ({ id }: MediaSource, isOver: (film: MediaSource) => boolean) => {
+    /** Shows a layer that has come behind films that are over. */
+    clearWay: (id: string, isOver: (film: MediaSource) => boolean) => {
       for (const sceneId of new Set([onAir.getState().sceneId, sceneOfKeys(id)]))
         changeScene(sceneId, withWayFor(id, isOver));
     },
@@ -80,13 +81,13 @@ export const createEyes = ({ store, program, changeHistory }: Given) => {
       else if (playableOf(source).settings.autoPlay === 'off')
         changeScene(store.getState().activeScene, changeClip(id, hiddenAtEnd));
     },
-    /** A film that begins with its scene is visible again once that scene has left Vero. */
+    /** A film that begins with its scene is visible again once that scene has left Vero: the next TAKE begins it. */
     bringFilmsBack: () => {
       const { composition, sceneId: takenId } = onAir.getState();
-      const isOverOnVero = (id: string) => findLayer(composition, 'mediaSources', id)?.isOver === true;
+      const isTaken = (id: string) => findLayer(composition, 'mediaSources', id) !== undefined;
       const state = store.getState();
       for (const sceneId of [state.activeScene, ...waitingScenes(state).map(({ id }) => id)]) {
-        const stays = (id: string) => !isAnotherScene(sceneId, takenId) && isOverOnVero(id);
+        const stays = (id: string) => !isAnotherScene(sceneId, takenId) && isTaken(id);
         const isBack = clipsInScene(state, sceneId).some(({ id, isOver }) => isOver && !stays(id));
         if (isBack) changeScene(sceneId, withFilmsBack(stays));
       }
@@ -98,10 +99,11 @@ export const createEyes = ({ store, program, changeHistory }: Given) => {
     beginShow: () => {
       program.change(withFilmsOfScene);
       store.update((state) => changeEveryCanvas(state, withFilmsOfScene));
-      const returning = filmsBackWithShow(store.getState(), onAir.getState()).map(({ id }) => id);
+      const { sceneId } = onAir.getState();
+      const wanted = filmsOfShow(store.getState(), sceneId);
       changeScene(
-        onAir.getState().sceneId,
-        withFilmsBack((id) => !returning.includes(id)),
+        sceneId,
+        withFilmsBack((id) => !wanted.includes(id)),
       );
     },
   };

@@ -10,10 +10,19 @@ import {
 } from '../../composition';
 import type { Program } from '../../program';
 import { isCanvasOnVero, type StudioState } from '../../runtime';
-import { type Canvas, changeEveryCanvas, changeLayer, findLayer, renamed, waitingScenes } from '../../scenes';
+import {
+  type Canvas,
+  type CanvasChange,
+  changeEveryCanvas,
+  changeLayer,
+  createAutomaticChanges,
+  findLayer,
+  renamed,
+  waitingScenes,
+} from '../../scenes';
 import { MEDIA_CHANNEL, restingChannelsOf } from '../../sound';
 import { isLooping } from '../transport/playback';
-import { changeClipEverywhere, newMediaId } from './clipRecords';
+import { newMediaId } from './clipRecords';
 
 type Given = {
   store: Store<StudioState>;
@@ -32,6 +41,10 @@ const withFile = (clip: MediaSource, file: ClipFile, isWhole: boolean): MediaSou
   positionSec: 0,
   ...(isWhole && { settings: { ...normalizeMediaPlaybackSettings(clip.settings), startSec: 0, endSec: 0 } }),
 });
+
+/** A clip whose file was lost, with the one that takes its place. */
+export const withFoundFile = (clip: MediaSource, file: ClipFile): MediaSource =>
+  withFile(clip, file, normalizeMediaMetadata(clip.metadata).durationSec !== file.metadata.durationSec);
 
 /** The clip's file has been written again. The out point moves with its end: what was cut off stays off. */
 export const settingsForNewLength = (
@@ -62,14 +75,11 @@ const withChannelOf = (state: StudioState, id: string, nextId: string): StudioSt
 /** Gives clips another file. */
 export const createFileChange = ({ store, program, changeHistory }: Given) => ({
   /** The file was lost: every scene gets the one that takes its place. */
-  relink: ({ id, metadata }: MediaSource, file: ClipFile): void => {
-    const isWhole = normalizeMediaMetadata(metadata).durationSec !== file.metadata.durationSec;
-    const relinked = (clip: MediaSource) => withFile(clip, file, isWhole);
-    const inCanvas = <Each extends Composition>(canvas: Each): Each =>
-      changeLayer(canvas, 'mediaSources', id, relinked);
-    changeHistory(inCanvas);
-    program.change(inCanvas);
-    store.update((state) => changeClipEverywhere(state, id, relinked));
+  relink: ({ id }: MediaSource, file: ClipFile): void => {
+    const relinked: CanvasChange = (canvas) =>
+      changeLayer(canvas, 'mediaSources', id, (clip) => withFoundFile(clip, file));
+    program.change(relinked);
+    createAutomaticChanges({ store, changeHistory }).everywhere(relinked);
   },
   /**
    * Puts another film into the scene in front, or another sound or loop into every scene. Vero keeps the old one until
@@ -92,12 +102,12 @@ export const createFileChange = ({ store, program, changeHistory }: Given) => ({
       [`${MEDIA_CHANNEL}${id}`, `${MEDIA_CHANNEL}${otherId}`],
     ]);
     const hasClip = (canvas: Composition) => findLayer(canvas, 'mediaSources', id) !== undefined;
-    const replaced = <Each extends Composition>(canvas: Each): Each =>
+    const replaced: CanvasChange = (canvas) =>
       changeLayer(canvas, 'mediaSources', id, (old) => ({ ...withFile(old, file, true), ...shown }));
 
     if (isOnVero && store.getState().studioScreenMode !== 'single') {
-      const withOtherId = <Each extends Composition>(canvas: Each): Each =>
-        hasClip(canvas) ? (renamed(canvas, names) as Each) : canvas;
+      const withOtherId: CanvasChange = (canvas) =>
+        hasClip(canvas) ? (renamed(canvas, names) as typeof canvas) : canvas;
       const inScene = (scene: Scene): Scene =>
         hasClip(scene.composition)
           ? { ...(renamed(scene, names) as Scene), composition: withOtherId(replaced(scene.composition)) }

@@ -174,9 +174,8 @@ export const createRunningClips = ({
     return comesOnVero;
   };
 
-  /** Viewers must not hear a film while another one covers it with its last frame. */
-  const clearWay = (source: MediaSource) =>
-    eyes.clearWay(source, (film) => hasEnded(transportOf(film), playableOf(film)));
+  /** A film that holds its last frame must not cover the film or the person that has just come behind it. */
+  const clearWay = (layerId: string) => eyes.clearWay(layerId, (film) => hasEnded(transportOf(film), playableOf(film)));
 
   /** Whether Play shows a clip to viewers that was off until then, without a TAKE. */
   const showsOnVero = (id: string): boolean => {
@@ -197,7 +196,7 @@ export const createRunningClips = ({
     }
     const comesOnVero = isStart && isChosen && isOff(use) && openEye(use, command);
     carryOut(source, command, comesOnVero ? program.untilShown() : undefined);
-    if (isStart && isChosen) clearWay(source);
+    if (isStart && isChosen) clearWay(id);
     prepare();
   };
 
@@ -314,7 +313,7 @@ export const createRunningClips = ({
     // Start these clips from their cues before `prepare` replaces the cues.
     const come = orders.filter(({ what }) => what === 'on air');
     for (const order of come) obey(order, program.untilShown());
-    for (const { source, commands } of come) if (source.playsOnce && commands.length > 0) clearWay(source);
+    for (const { source, commands } of come) if (source.playsOnce && commands.length > 0) clearWay(source.id);
     prepare();
     forgetGone();
   };
@@ -394,6 +393,7 @@ export const createRunningClips = ({
         state,
       ),
     showsOnVero,
+    clearWay,
     send,
     stop,
     change,

@@ -76,7 +76,7 @@ export const MediaTransportBar = ({
           Vero
         </span>
       )}
-      <span className="transport__name" data-tip={metadata?.fileName || name}>
+      <span className="transport__name cut" dir="auto" data-tip={metadata?.fileName || name}>
         {name}
       </span>
       <IconButton

@@ -37,7 +37,7 @@ const openStudio = () => {
   const silent = new Set<string>();
   const lines: string[] = [];
   tellAgainAtStart(store);
-  followMissed({
+  const { attend } = followMissed({
     store,
     onAir,
     hearing: createHearing({ store, channels: book, groups, userId: 'me' }).hearing,
@@ -54,6 +54,7 @@ const openStudio = () => {
   const camera = { id: 'c', deviceId: 'c', name: 'Camera', x: 0, y: 0, w: 1, h: 1, visible: true };
   return {
     lines,
+    attend,
     update: book.update,
     solo: book.setSolo,
     goVero: async () => {
@@ -63,6 +64,10 @@ const openStudio = () => {
       await vi.advanceTimersByTimeAsync(0);
     },
     record: () => patch(store, { isRecordingLocal: true }),
+    joinShow: () => {
+      const contributorSession = { ...store.getState().contributorSession, phase: 'vero' as const };
+      patch(store, { isVero: false, contributorSession });
+    },
     /** A guest's sound stops during this show. */
     loseGuest: async (show: 'isVero' | 'isRecordingLocal', online: boolean) => {
       const networkHealth = { ...store.getState().networkHealth, online };
@@ -128,6 +133,24 @@ test('a notice can still be read and answered eight seconds after the last word'
   expect(new Set(lines)).toEqual(new Set(["[audio:guard] You're muted (advisory - no recovery)"]));
 });
 
+test('a notice stays while the operator reads it, and goes when its key has changed', async () => {
+  const { goVero, talk, update, told, attend } = openStudio();
+  await goVero();
+  await talk(4, 'Mic');
+  const leave = attend('muted Mic');
+  await talk(60);
+  expect(told()).toEqual(['muted Mic']);
+  update('Mic', { muted: false });
+  expect(told()).toEqual([]);
+  update('Mic', { muted: true });
+  await talk(2);
+  expect(told()).toEqual([]);
+  await talk(4, 'Mic');
+  leave();
+  await talk(10);
+  expect(told()).toEqual([]);
+});
+
 test.each<[string, (studio: Studio) => unknown, boolean]>([
   ['by itself', () => {}, false],
   ['after a TAKE to a picture', ({ take }) => take('a picture'), false],
@@ -179,6 +202,19 @@ test.each<[string, (studio: Studio) => unknown, boolean]>([
   await happens(studio);
   await studio.talk(5, 'Mic');
   expect(studio.told()).toEqual(comesBack ? ['muted Mic'] : []);
+});
+
+test('a closed notice comes back in another show that Studio joins, but not with a recording beside it', async () => {
+  const studio = openStudio();
+  await studio.goVero();
+  const told = [];
+  for (const happens of [() => {}, studio.joinShow, studio.record]) {
+    happens();
+    await studio.talk(5, 'Mic');
+    told.push(studio.told());
+    studio.close();
+  }
+  expect(told).toEqual([['muted Mic'], ['muted Mic'], []]);
 });
 
 test.each([

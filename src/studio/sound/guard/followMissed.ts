@@ -33,6 +33,7 @@ export const followMissed = ({ store, onAir, hearing, groups, mix, inputs, notic
   let stopped: readonly string[] = [];
   /** The DAWs that have played since somebody listens. One that was never open is not missed. */
   const playedDaws = new Set<string>();
+  const attended = new Set<string>();
 
   const momentWith = (peaks: Moment['peaks']): Moment => ({
     state: store.getState(),
@@ -42,6 +43,7 @@ export const followMissed = ({ store, onAir, hearing, groups, mix, inputs, notic
     heard: mix.heard.getState(),
     peaks,
     stopped,
+    attended,
     now: performance.now(),
   });
 
@@ -106,6 +108,11 @@ export const followMissed = ({ store, onAir, hearing, groups, mix, inputs, notic
     ),
   ];
   return {
+    /** Keeps a notice while the operator reads it. Returns the function that lets it go. */
+    attend: (matter: string) => {
+      attended.add(matter);
+      return () => void attended.delete(matter);
+    },
     dispose: () => {
       for (const stop of stops) stop();
       clearInterval(timer);

@@ -6,7 +6,7 @@ import { createDefaultStudioState } from '../../studioState';
 import type { StudioAudioChannel } from '../channels';
 import { normalizeGuestGroups } from '../guests/guestGroups';
 import { hearingOf } from '../hearing.fixture';
-import { isTold, type Moment, whoIsMissed } from './missed';
+import { isTold, type Moment, noticedOf, type Watched, whoIsMissed } from './missed';
 
 const place = { x: 0, y: 0, w: 1, h: 1, visible: true };
 const channel = (type?: string, more: Partial<StudioAudioChannel> = {}): StudioAudioChannel => ({
@@ -88,6 +88,7 @@ const toldAfter = (seconds: number, given: Given): string => {
     heard: Object.fromEntries(Object.keys(channels).flatMap((name) => (closed.includes(name) ? [] : [[name, heard]]))),
     peaks: sounds,
     stopped: given.stopped ?? [],
+    attended: new Set<string>(),
   };
   let missed: ReturnType<typeof whoIsMissed> = [];
   for (let second = 0; second <= seconds; second += 1) missed = whoIsMissed({ ...moment, now: second * 1000 }, missed);
@@ -154,6 +155,11 @@ test.each<[situation: string, given: Given, told: string]>([
     { keys: { Music: { gain: 0 } }, sounds: { Music: 0.2, Mic: 0.1 }, closed: ['Voice'] },
     '',
   ],
+  [
+    'the host talks into the muted Mic, and has faded out the music for it',
+    { keys: { Mic: muted, Music: { gain: 0 } }, sounds: { Music: 0.2, Mic: 0.1 }, closed: ['Voice'] },
+    'muted Mic',
+  ],
   ['a muted click track plays beside music', { keys: { Voice: muted }, sounds: { Voice: 0.2, Music: 0.1 } }, ''],
   [
     'the host speaks through a DAW that is muted by mistake, and the muted Mic beside it is louder',
@@ -208,4 +214,20 @@ test.each<[situation: string, given: Given, told: string]>([
   ['nobody listens', { keys: { Mic: muted }, sounds: { Mic: 0.1 }, state: { isVero: false } }, ''],
 ])('when %s, the operator is told of: %s', (_situation, given, told) => {
   expect(toldAfter(6, given)).toBe(told);
+});
+
+test.each([
+  ['the newest of each kind has a notice', [], '', 'stopped Music, muted Lavalier'],
+  ['the one that is read stays', [], 'muted Hall', 'stopped Music, muted Hall'],
+  ['a closed one gives way', ['muted Lavalier'], '', 'stopped Music, muted Hall'],
+])('%s', (_what, closed, read, noticed) => {
+  const since = (seconds: number, because: Watched['because'], name: string): Watched => ({
+    matter: `${because} ${name}`,
+    because,
+    channels: [name],
+    since: seconds * 1000,
+    lastAt: 60_000,
+  });
+  const missed = [since(20, 'muted', 'Lavalier'), since(10, 'muted', 'Hall'), since(5, 'stopped', 'Music')];
+  expect(noticedOf(missed, closed, read).map(({ matter }) => matter)).toEqual(noticed.split(', '));
 });

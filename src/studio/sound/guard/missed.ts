@@ -50,6 +50,8 @@ export type Moment = {
   peaks: Readonly<Record<string, number>>;
   /** The channels whose sources deliver nothing. "Master": the whole mix stands still. */
   stopped: readonly string[];
+  /** The matters whose notices the operator is reading: the pointer or the focus is on them. */
+  attended: ReadonlySet<string>;
   now: number;
 };
 
@@ -119,15 +121,16 @@ const isToldOtherwise = ({ state }: Moment, name: string, { muted, closedBySolo 
  * A DAW or a film picks up nobody, so a louder microphone does not hide it: the operator may speak through the DAW.
  */
 const findUnheard = (moment: Moment): Missed[] => {
-  const sounds = Object.entries(moment.hearing.channels).flatMap(([name, channel]) => {
+  const all = Object.entries(moment.hearing.channels).flatMap(([name, channel]) => {
     const level = moment.peaks[name] ?? 0;
     const because = whyNow(moment, name);
     if (name === MASTER_CHANNEL || level <= SPEECH_LEVEL || isToldOtherwise(moment, name, channel)) return [];
     const counts = because ? isMeantForThem(moment, name, channel, because) : isOnVero(moment, name);
-    // Music is faded out under a voice, and plays on. It is missed only while nothing else sounds.
-    const isFadedOut = because === 'fader' && isMusic(name, channel);
-    return counts ? { name, because, level: isFadedOut ? SPEECH_LEVEL : level } : [];
+    return counts ? { name, because, level, isFadedOut: because === 'fader' && isMusic(name, channel) } : [];
   });
+  // Music is faded out under a voice, and plays on. It is missed only while nothing else sounds.
+  const others = all.filter(({ isFadedOut }) => !isFadedOut);
+  const sounds = others.length > 0 ? others : all;
   const loudestHeard = Math.max(0, ...sounds.map(({ because, level }) => (because ? 0 : level)));
   const missed = sounds
     .toSorted((one, other) => other.level - one.level)
@@ -199,6 +202,20 @@ export const isTold = ({ because, since, lastAt }: Watched): boolean => {
   return lastAt - since >= (because === 'stopped' ? STOPS_FOR_MS : SPEAKS_FOR_MS);
 };
 
+/**
+ * What has a notice: the newest source that has stopped, and the newest other matter. The one that the operator reads
+ * does not give way, or their press would open another microphone.
+ */
+export const noticedOf = (missed: readonly Watched[], closed: readonly string[], read: string): Watched[] => {
+  const open = missed
+    .filter((one) => isTold(one) && !closed.includes(one.matter))
+    .toSorted((one, other) => one.since - other.since);
+  const isStopped = ({ because }: Missed) => because === 'stopped';
+  return [open.filter(isStopped), open.filter((one) => !isStopped(one))].flatMap(
+    (kind) => kind.find(({ matter }) => matter === read) ?? kind.at(-1) ?? [],
+  );
+};
+
 /** Who makes a sound that listeners should get and do not hear, and which key or source is to blame. */
 export const whoIsMissed = (moment: Moment, before: readonly Watched[]): Watched[] => {
   const { state, now } = moment;
@@ -213,7 +230,7 @@ export const whoIsMissed = (moment: Moment, before: readonly Watched[]): Watched
     (one) =>
       missed.every(({ matter }) => matter !== one.matter) &&
       isSound(one) &&
-      now - one.lastAt < (isTold(one) ? STAYS_MS : BREATH_MS) &&
+      (moment.attended.has(one.matter) || now - one.lastAt < (isTold(one) ? STAYS_MS : BREATH_MS)) &&
       isStillSo(one),
   );
   const sinceOf = ({ matter }: Missed) => before.find((one) => one.matter === matter)?.since ?? now;

@@ -4,7 +4,7 @@ import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import type { ChannelMap } from '../channels';
 import { hearingOf } from '../hearing.fixture';
-import { soundAlertOf } from './SoundAlert';
+import { soundAlertOf, spokenAlertOf } from './SoundAlert';
 
 const open = { gain: 75, muted: false };
 const muted = { ...open, muted: true };
@@ -94,4 +94,13 @@ test.each<[what: string, channels: ChannelMap, more: Partial<StudioState>, says:
 ])('when %s, the mixer says so', (_what, channels, more, says) => {
   const state = { ...createDefaultStudioState(null), relays, channels, ...more };
   expect(soundAlertOf({ state, hearing: hearingOf(state), heard: allHear })).toBe(says);
+});
+
+test('a notice about an unheard voice is not read out a second time', () => {
+  const missed = [{ matter: 'muted desk', because: 'muted' as const, channels: ['desk'], since: 0, lastAt: 5000 }];
+  const channels = { Mic: muted, desk: { ...desk, muted: true } };
+  const state = { ...createDefaultStudioState(null), channels, missed, isVero: true };
+  const situation = { state, hearing: hearingOf(state), heard: allHear };
+  expect(soundAlertOf(situation)).toBe('“USB Desk” is muted.');
+  expect(spokenAlertOf(situation)).toBe('Your microphone is muted. “USB Desk” is muted.');
 });

@@ -62,20 +62,37 @@ export const soundAlertOf = (situation: Situation): string | undefined => {
   return onlyGuests ?? otherMicrophoneUsed(state) ?? outputMonitoring.message;
 };
 
-/** Stays in the page while it is empty: only then do screen readers read a new text out. */
-export const SoundAlert = () => {
-  const { hearing, heard, processing } = useSound();
+/**
+ * What screen readers read out. A notice speaks for itself when it comes; from here it would be heard again after each
+ * pause of whoever speaks, even once it is closed.
+ */
+export const spokenAlertOf = ({ state, ...situation }: Situation): string | undefined =>
+  soundAlertOf({ ...situation, state: { ...state, missed: [] } });
+
+const useAlert = (alertOf: typeof soundAlertOf): string | undefined => {
+  const { hearing, heard } = useSound();
   const store = useStudioStore();
   const alerts = useMemo(() => {
     const situation = () => ({ state: store.getState(), hearing: hearing.getState(), heard: heard.getState() });
-    return derive([store, hearing, heard], situation, soundAlertOf);
-  }, [store, hearing, heard]);
-  const alert = useStore(alerts, (text) => text);
-  const isMusicMode = useStore(processing, ({ musicMode }) => musicMode);
+    return derive([store, hearing, heard], situation, alertOf);
+  }, [store, hearing, heard, alertOf]);
+  return useStore(alerts, (text) => text);
+};
+
+export const SoundAlert = () => {
+  const alert = useAlert(soundAlertOf);
+  const spoken = useAlert(spokenAlertOf);
+  const isMusicMode = useStore(useSound().processing, ({ musicMode }) => musicMode);
   const text = alert ?? (isMusicMode ? 'Music Mode is on.' : undefined);
   return (
-    <span className={`${alert ? 'mixer-alert' : 'note'} grow cut`} role="alert" title={text}>
-      {text}
-    </span>
+    <>
+      <span className={`${alert ? 'mixer-alert' : 'note'} grow cut`} title={text}>
+        {text}
+      </span>
+      {/* Stays in the page while it is empty: only then do screen readers read a new text out. */}
+      <span className="hidden-text" role="alert">
+        {spoken}
+      </span>
+    </>
   );
 };

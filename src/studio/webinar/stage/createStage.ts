@@ -57,18 +57,26 @@ const withTileMode = (state: StudioState, showNames: boolean): StudioState => {
 const bringsFirstScreen = ({ screens }: Present, plan: StagePlan | null): boolean =>
   screens.length > 0 && !screens.some(({ id }) => plan?.screens.includes(id));
 
+/** Whoever the stage has not seen in this scene before. */
+const newcomersIn = (before: StagePlan | null, after: StagePlan | null): string[] => {
+  const known = before ? [...before.people, ...before.screens] : [];
+  return after?.items.flatMap(({ id }) => (known.includes(id) ? [] : id)) ?? [];
+};
+
 /** A broadcast or a recording may go on without the webinar. */
 const isWatched = (state: StudioState): boolean => isWebinarOpen(state) || isAtWork(state);
 
 export type StageNeeds = {
   canvas: Pick<Canvas, 'transforms' | 'changeSteps'> & { actions: Pick<Canvas['actions'], 'toggleCamera'> };
   captured: Sources['captured'];
+  /** Hides the films that cover a layer with their last frame. */
+  clearWay: (layerId: string) => void;
   page: EventTarget;
 };
 type Given = StageNeeds & { store: Store<StudioState>; settings: WebinarSettingsStore };
 
 /** Arranges the canvas of a webinar. People who join get their place before anybody sees them. */
-export const createStage = ({ store, settings, canvas, captured, page }: Given) => {
+export const createStage = ({ store, settings, canvas, captured, clearWay, page }: Given) => {
   const { system, stagePlan } = store.getState();
   const kept = system === 'varbinar' ? stagePlan?.wishes : undefined;
   const choices = createStageChoices(kept && restoreChoices(kept));
@@ -132,6 +140,8 @@ export const createStage = ({ store, settings, canvas, captured, page }: Given) 
     patch(onStage, arranged.onStage);
     store.update(() => after);
     knownScene = after.activeScene;
+    // A scene opens with its film in front, which is about to begin.
+    if (!isOpened) for (const id of newcomersIn(before.stagePlan, after.stagePlan)) clearWay(id);
     if (wishes.gallery.isOn) choices.actions.setGalleryPage(onStage.getState().galleryPage);
   };
   const follow = () => hand.whenResting(arrange);

@@ -13,7 +13,7 @@ import {
   Video,
   VideoOff,
 } from 'lucide-react';
-import type { MouseEvent } from 'react';
+import { type MouseEvent, useId } from 'react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { useStore } from '../../../store';
 import { Button, ElapsedClock, useMenu, usePopover } from '../../../ui';
@@ -175,14 +175,15 @@ const whereTo = (state: StudioState): string => {
 const Air = () => {
   const hasTarget = useStudio((state) => state.isVero || hasSelectedTarget(state));
   const text = useStudio(whereTo);
+  const id = useId();
   return (
     <span className="room-dock__air" data-tip={hasTarget ? undefined : 'Select at least one destination to go live.'}>
       {hasTarget && text && (
-        <span className="legend cut" title={text}>
+        <span id={id} className="legend cut" title={text}>
           {text}
         </span>
       )}
-      <GoVeroButton hasNotes={false} onEndVeroRequest={useStudioUi().requestEndVero} />
+      <GoVeroButton hasNotes={false} describedBy={id} onEndVeroRequest={useStudioUi().requestEndVero} />
     </span>
   );
 };

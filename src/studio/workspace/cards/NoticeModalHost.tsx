@@ -1,5 +1,5 @@
 import { Info, TriangleAlert } from 'lucide-react';
-import { AppModal, Button, friendlyConnectionError, Notice } from '../../../ui';
+import { AppModal, Button, friendlyConnectionError, Notice, PassingNotice } from '../../../ui';
 import type { StudioNotice } from '../../runtime';
 
 type Reveal = (file: { filePath: string }) => Promise<{ ok: boolean; message?: string }>;
@@ -51,19 +51,20 @@ const acceptanceOf =
     showNoticeModal({ title: folder.title, text: answer?.message || folder.text, acceptText: 'Close' });
   };
 
-const TROUBLE = { icon: TriangleAlert, tally: 'alert' } as const;
+/** Long enough to reach the button that shows the file. */
+const DONE_STANDS_MS = 15_000;
 
 /** The same notice in the corner. */
-export const CornerNotice = ({ notice, ...host }: NoticeModalHostProps) => (
-  <Notice
-    {...(notice.isDone ? { icon: Info } : TROUBLE)}
-    title={friendlyConnectionError(notice.title)}
-    text={shownText(notice)}
-    onDismiss={host.closeNoticeModal}
-  >
-    {notice.action && <Button onClick={acceptanceOf(notice, host)}>{notice.acceptText}</Button>}
-  </Notice>
-);
+export const CornerNotice = ({ notice, ...host }: NoticeModalHostProps) => {
+  const shared = {
+    title: friendlyConnectionError(notice.title),
+    text: shownText(notice),
+    onDismiss: host.closeNoticeModal,
+    children: notice.action && <Button onClick={acceptanceOf(notice, host)}>{notice.acceptText}</Button>,
+  };
+  if (!notice.isDone) return <Notice {...shared} icon={TriangleAlert} tally="alert" />;
+  return <PassingNotice {...shared} icon={Info} newsId={notice.text} standsMs={DONE_STANDS_MS} />;
+};
 
 export const NoticeModalHost = ({ notice, ...host }: NoticeModalHostProps) => {
   const { title, acceptText, link, linkTitle, action } = notice;

@@ -20,7 +20,8 @@ type StreamHealthCardProps = {
 
 const UPLOAD_MEANS = 'Your upload right now.';
 const DROPPED_MEANS = 'Frames that viewers did not get, also because this computer was too busy to make them.';
-const STUTTERS = 'The picture stutters for viewers. Close other programs and downloads.';
+/** One line: where the three terms just fit, a second would be out of view. */
+const STUTTERS = 'The picture stutters. Close other programs.';
 
 /** Leaves room above the highest value, and below zero for the minute marks. */
 const rangeOf = (values: readonly number[]): [number, number] => {

@@ -1,5 +1,6 @@
 import { Chip, Clock } from '../../../ui';
 import { useProgram } from '../../program';
+import { phaseOf } from '../../recording';
 import { isCanvasOnVero, isContributing, isOnAir, useStore, useStudio } from '../../runtime';
 import { isSilent, MICROPHONE_CHANNEL } from '../../sound';
 import { ShowTime } from '../rundown/ShowTime';
@@ -18,7 +19,8 @@ export const Announcements = () => {
   const previewedId = useStudio((state) => (isCanvasOnVero(state) ? undefined : state.activeScene));
   const scenes = useStudio((state) => state.scenes);
   const isMuted = useStudio(({ channels }) => isSilent(channels, MICROPHONE_CHANNEL));
-  const isRecording = useStudio((state) => state.isRecordingLocal);
+  // Not while it starts: what is said before the first picture would be lost.
+  const isRecording = useStudio((state) => phaseOf(state) === 'recording');
   const named = (monitor: string, sceneId: string | null | undefined) => {
     const name = scenes.find(({ id }) => id === sceneId)?.name;
     return name ? [`${monitor}: ${name}`] : [];

@@ -1,4 +1,6 @@
+import { storageTrouble } from '../../../config/accountStorage';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
+import { useStore } from '../../../store';
 import { AppModal } from '../../../ui';
 import { useEventLog } from '../../logs';
 import { isBroadcasting, useNotices, useStudio } from '../../runtime';
@@ -12,6 +14,8 @@ export const ExitStudioDialog = ({ onClose }: { onClose: () => void }) => {
   const title = useStudio((state) => (state.veroSetup ?? state).streamTitle);
   const ended = useStudio(endedByLeaving);
   const later = useStudio(savedLater);
+  const trouble = useStore(storageTrouble, (reason) => reason);
+  const kept = trouble ? `${trouble} Your latest changes cannot be saved.` : 'Your scenes are kept.';
   const { showNoticeModal } = useNotices().actions;
   const endShow = useShowEnd();
   const { prepareToClose } = useEventLog().actions;
@@ -20,7 +24,7 @@ export const ExitStudioDialog = ({ onClose }: { onClose: () => void }) => {
   const text = [
     // In a browser nothing ends yet: only the operator can close the tab.
     ...(confirmClose ? [ended, later, 'Your cameras and microphone will turn off.'] : []),
-    'Your scenes are kept.',
+    kept,
   ];
 
   const leave = async () => {
@@ -34,7 +38,7 @@ export const ExitStudioDialog = ({ onClose }: { onClose: () => void }) => {
     onClose();
     showNoticeModal({
       title: 'Studio remains open in this tab',
-      text: 'Camera and microphone access will stop when you close the browser tab. Your scenes are kept.',
+      text: `Camera and microphone access will stop when you close the browser tab. ${kept}`,
     });
   };
 

@@ -46,6 +46,7 @@ const productionWith = (fields: Partial<StudioState> = {}, hasBegun = false) => 
     return () => clearTimeout(timer);
   };
   let isEditingText = false;
+  let isRoomClosed = false;
   const films: ReturnType<Media['filmsOnVero']> = [];
   const given = {
     setActiveScene,
@@ -55,6 +56,7 @@ const productionWith = (fields: Partial<StudioState> = {}, hasBegun = false) => 
     hasBegun,
     runAfter,
     isEditingText: () => isEditingText,
+    isRoomClosed: () => isRoomClosed,
   };
   const clock = createSceneClock({ store, onAir, previews, page, storage, ...given });
   return {
@@ -62,6 +64,9 @@ const productionWith = (fields: Partial<StudioState> = {}, hasBegun = false) => 
     previews,
     openText: (isOpen: boolean) => {
       isEditingText = isOpen;
+    },
+    closeRoom: (isClosed: boolean) => {
+      isRoomClosed = isClosed;
     },
     typeLetter: () => page.dispatchEvent(new Event('keydown')),
     createScene: actions.createScene,
@@ -264,7 +269,7 @@ test('a scene without a time says that "Auto" has none, unless nothing follows',
   expect(show.clock.waitingWords()).toBeUndefined();
 });
 
-test('a picture that was held back by a muted Vero still waits afterwards, for TAKE only once it is on Preview', async () => {
+test('a picture that was held back in a closed part still waits afterwards, for TAKE only once it is on Preview', async () => {
   const show = productionWith();
   const imageLayers = [{ id: 'x', name: 'X', x: 0, y: 0, w: 960, h: 540, visible: true }] as StudioState['imageLayers'];
   patch(show.store, {
@@ -273,13 +278,11 @@ test('a picture that was held back by a muted Vero still waits afterwards, for T
       composition: { ...scene.composition, screenShares: [], imageLayers },
     })),
   });
-  const mute = (muted: boolean) =>
-    patch(show.store, { channels: { ...show.store.getState().channels, Master: { gain: 75, muted } } });
-  mute(true);
+  show.closeRoom(true);
   show.takeProgram();
   show.toggleSceneClock();
   await show.pass(6);
-  mute(false);
+  show.closeRoom(false);
   await show.pass(60);
   expect([show.taken, show.clock.waitingWords()]).toEqual([['cut a'], '“b” waits for you to open it']);
   show.setActiveScene('b');

@@ -5,7 +5,6 @@ import type { Media } from '../../media';
 import { createRestingHand, type OnAir, type Program, showsNothing } from '../../program';
 import { createArea, isCanvasOnVero, type StudioState, wasLostForGood, watchShowStart } from '../../runtime';
 import { type CanvasActions, type CanvasPreviews, canvasOfScene, sceneFollowing } from '../../scenes';
-import { MASTER_CHANNEL } from '../../sound';
 import {
   isStopwatchRunning,
   pauseStopwatch,
@@ -44,6 +43,8 @@ type Given = {
   takeProgram: Program['actions']['takeProgram'];
   takeScene: Program['takeScene'];
   filmsOnVero: Media['filmsOnVero'];
+  /** What is prepared may then be meant for the people in the room alone. */
+  isRoomClosed: () => boolean;
   /** This page continues a show that has begun on one that has died. */
   hasBegun: boolean;
   runAfter: RunAfter;
@@ -84,9 +85,6 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
    */
   let endedSec: number | undefined;
 
-  /** While Vero is muted, what is prepared may be meant for the people in the room alone. */
-  const isVeroMuted = (): boolean => store.getState().channels[MASTER_CHANNEL]?.muted === true;
-
   const moveOnTo = (id: string) => {
     const state = store.getState();
     const next = canvasOfScene(state, id);
@@ -95,7 +93,7 @@ export const createSceneClock = ({ store, onAir, previews, page, storage, runAft
     const isRehearsal = !isTaken;
     // Viewers keep their picture if the next scene is empty.
     const isEmpty = showsNothing(next) && !showsNothing(onAir.getState().composition);
-    if (!isRehearsal && (isEmpty || isVeroMuted())) return;
+    if (!isRehearsal && (isEmpty || given.isRoomClosed())) return;
     const isPreparingAnother = !isCanvasOnVero(state) && ![sceneId, id].includes(state.activeScene);
     if (!isRehearsal && isPreparingAnother) return takeScene(id, state.veroSyncTransition);
     setActiveScene(id);

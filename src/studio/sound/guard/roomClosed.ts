@@ -1,0 +1,30 @@
+import { type Composition, isLayerSeen } from '../../composition';
+import { isMicLikeChannel, MASTER_CHANNEL, mayCarryVoices } from '../channels';
+import type { Hearing, RoutedChannel } from '../guests/whoHears';
+import { MASTER_BUS } from '../model/routing';
+
+const isOpen = ({ muted, gain, connected, error }: RoutedChannel): boolean =>
+  !muted && gain > 0 && connected !== false && !error;
+
+/** "Talk" takes a microphone off the broadcast only while it is held. */
+const isOffBroadcast = ({ isForTalk, isOnAir, sends }: RoutedChannel): boolean =>
+  isForTalk ? isOnAir === false : !sends.includes(MASTER_BUS);
+
+/**
+ * Whether the people in the room are among themselves, as in the closed part of an event: Vero is muted, or "Broadcast"
+ * is off in the room and nobody is heard. What is shown there may not be meant for viewers. A muted microphone alone
+ * closes nothing.
+ */
+export const isRoomClosed = (channels: Hearing['channels'], shown: Composition): boolean => {
+  const master = channels[MASTER_CHANNEL];
+  if (master?.muted || master?.gain === 0) return true;
+  const open = Object.entries(channels).filter(([, channel]) => isOpen(channel));
+  const isKeptOff = open.some(([name, channel]) => mayCarryVoices(name, channel) && isOffBroadcast(channel));
+  // Behind a picture for the break, a DAW plays music, and a guest may have been forgotten.
+  const showsSomebody = [...shown.cameraSources, ...shown.remoteSources].some(isLayerSeen);
+  const isSomebodyHeard = open.some(([name, channel]) => {
+    const isVoice = showsSomebody && (mayCarryVoices(name, channel) || channel.type === 'guest');
+    return (isVoice || isMicLikeChannel(name, channel)) && !isOffBroadcast(channel);
+  });
+  return isKeptOff && !isSomebodyHeard;
+};
