@@ -40,6 +40,7 @@ test('a guest goes to Vero like a camera, is muted once the service agrees, and 
   // Her network drops: the audience still sees her, and she is back without a gap.
   await ada.vanish();
   await eventually(countAbsent, (absent) => absent === 1, 20_000);
+  expect(await page.getByText('Waiting for remote video').count()).toBe(0);
   await ada.comeBack();
   await eventually(countAbsent, (absent) => absent === 0);
   const isReceived = () =>

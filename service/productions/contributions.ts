@@ -211,6 +211,8 @@ export const createContributions = ({ store, accounts, invites, presence, stream
         throw new Refusal(409, 'You have joined on three devices already. Leave on one of them first.');
       const earlier = of(production.id).filter(({ userId }) => userId === account.id);
       const declined = earlier.filter((one) => one.endReason === 'declined' && isOfThisShow(one, production));
+      // The room has closed since, and opened again. The host should not let them in among all the others.
+      const wasRemoved = invite.webinarRole !== undefined && earlier.findLast(isForWebinar)?.endReason === 'revoked';
       // Viewers read the name, so the host is asked about a new one.
       const known = place?.label === label ? place : undefined;
       const autoApproved = letsIn(invite, account) && !isRenamed(invite, place, label);
@@ -239,7 +241,7 @@ export const createContributions = ({ store, accounts, invites, presence, stream
               admissionStatus: isAdmitted ? 'approved' : 'pending',
               hostedBy: isAdmitted ? invite.signInId : place?.hostedBy,
               autoApproved,
-              askedAgain: Math.max(0, ...declined.map((one) => one.askedAgain + 1)),
+              askedAgain: Math.max(Number(wasRemoved), ...declined.map((one) => one.askedAgain + 1)),
               declinedForGood: false,
               webinar: invite.webinarRole && startPart(invite.webinarRole, production),
             });

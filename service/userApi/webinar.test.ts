@@ -89,7 +89,7 @@ test('whoever comes back to a webinar is on stage again within a minute, and lat
   vi.setSystemTime(Date.now() + 1000);
   await ask('PATCH', room, { state: 'open' });
   expect((await join(code, 'Ana', ana.token)).status).toBe(200);
-  expect(await people()).toMatchObject([{ admissionStatus: 'pending' }]);
+  expect(await people()).toMatchObject([{ admissionStatus: 'pending', askedAgain: 1 }]);
 });
 
 test('a declined guest stays in the list of the host, and gets in at once if the host decides otherwise', async () => {

@@ -21,13 +21,17 @@ test('equal cameras are listed with their ports, in the order of their numbers a
   };
   add(2, '1-3', 'HD Cam');
   add(3, '1-3', 'HD Cam');
-  add(10, '1-2.4', 'HD Cam');
+  add(9, '1-7', 'HD Cam');
+  add(10, '1-7', 'HD Cam');
+  add(11, '1-2.4', 'HD Cam');
+  add(12, '1-2.4', 'HD Cam');
   add(4, '1-6');
   add(5);
   expect(await listCameraPorts(join(system, 'class'))).toEqual([
     { kind: 'videoinput', label: 'HD Cam (1a2b:0042)', port: '1-2.4:1.0' },
     { kind: 'videoinput', label: 'HD Cam (1a2b:0042)', port: '1-3:1.0' },
     { kind: 'videoinput', label: 'HD Cam: HD C (1a2b:0042)', port: '1-6:1.0' },
+    { kind: 'videoinput', label: 'HD Cam (1a2b:0042)', port: '1-7:1.0' },
   ]);
   expect(await listCameraPorts(join(system, 'elsewhere'))).toEqual([]);
 });

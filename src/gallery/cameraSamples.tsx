@@ -14,7 +14,7 @@ const nothing = () => {};
 const SamplePicker = ({ preview }: { preview: PreviewOutcome }) => {
   const [picked, setPicked] = useState<string | null>(null);
   const [isPhysicalOnly, setPhysicalOnly] = useState(false);
-  const rows = cameraRows(CAMERAS, [{ deviceId: 'table' }], isPhysicalOnly);
+  const rows = cameraRows(CAMERAS, [{ id: 'camera', deviceId: 'table' }], isPhysicalOnly);
   return (
     <CameraPicker
       title="Add camera"

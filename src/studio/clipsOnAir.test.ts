@@ -1,15 +1,20 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { patch } from '../store';
-import { type MediaSource, normalizeMediaMetadata, normalizeMediaPlaybackSettings } from './composition';
+import {
+  type MediaSource,
+  normalizeMediaMetadata,
+  normalizeMediaPlaybackSettings,
+  restoreCameraSources,
+} from './composition';
 import { withNewClip } from './media/clips/clipRecords';
 import type { TakenOver } from './media/clips/clipsOnAir';
-import { withNextMode } from './media/clips/clipUses';
+import { isReplayTime, withNextMode } from './media/clips/clipUses';
 import { filmsBackWithShow } from './media/clips/eyes';
 import { createFileChange } from './media/clips/otherFile';
 import { createRunningClips } from './media/clips/runningClips';
 import type { ClipPlayer, createClipPlayer } from './media/player/clipPlayer';
 import { createTakes } from './program/takes';
-import { hasAudience, type StudioState } from './runtime';
+import type { StudioState } from './runtime';
 import { changeLayer, restoreScenes, serializeCanvas, withActiveSceneSaved } from './scenes';
 import { canvasWith } from './scenes/canvas.fixture';
 import { isSilent } from './sound';
@@ -145,7 +150,7 @@ const openStudio = (mode: Mode, mediaSources: MediaSource[], fields: Partial<Stu
     },
     pressEye: (id: string) =>
       store.update((state) =>
-        changeLayer(state, 'mediaSources', id, (one) => withNextMode(one, isPlaying(id), hasAudience(state))),
+        changeLayer(state, 'mediaSources', id, (one) => withNextMode(one, isPlaying(id), isReplayTime(state))),
       ),
     replace: (id: string, filePath: string) => {
       const source = store.getState().mediaSources.find((one) => one.id === id);
@@ -372,6 +377,26 @@ test('replays that were added to a scene on Preview during the show do not come 
   expect([studio.onVero(), studio.playing()]).toEqual([['second goal'], ['second goal']]);
 });
 
+test.each(MODES)(
+  '%s: in a match that is only recorded, the next goal is not heard together with the last ones',
+  async (mode) => {
+    const studio = openStudio(mode, [film()]);
+    await studio.take();
+    patch(studio.store, { isRecordingLocal: true, isReplayRunning: true });
+    studio.actions.createScene('Replay');
+    patch(studio.store, { mediaSources: [] });
+    const [game = '', replay = ''] = studio.sceneIds();
+    for (const goal of ['first goal', 'second goal']) {
+      await studio.show(replay);
+      studio.add(goal, { onEnd: 'hide' });
+      await studio.take();
+      expect([studio.onVero(), studio.playing()]).toEqual([[goal], [goal]]);
+      studio.end(goal);
+      await studio.show(game);
+    }
+  },
+);
+
 test.each(MODES)('%s: a film that was hidden after its end is not heard when its scene returns', async (mode) => {
   const studio = openStudio(mode, [film()]);
   await studio.take();
@@ -402,6 +427,30 @@ test('the next goal is not heard together with the last one, which held its last
   expect(studio.playing()).toEqual(['second goal']);
 });
 
+test.each(['to its end', 'and left early'])(
+  'the last goal of one match, seen %s, does not play with those of the next match',
+  async (how) => {
+    const studio = openStudio('studio', [film()]);
+    await studio.take();
+    await studio.goVero();
+    studio.actions.createScene('Replay');
+    patch(studio.store, { mediaSources: [] });
+    const [game = '', replay = ''] = studio.sceneIds();
+    studio.add('old goal');
+    await studio.take();
+    studio.send('old goal', { type: 'seek', positionSec: 5 });
+    if (how === 'to its end') studio.end('old goal');
+    await studio.show(game);
+    patch(studio.store, { isVero: false, receivedDestinationIds: [] });
+    await studio.settle();
+    await studio.goVero();
+    studio.actions.setActiveScene(replay);
+    studio.add('new goal');
+    await studio.take();
+    expect([studio.onVero(), studio.playing()]).toEqual([['new goal'], ['new goal']]);
+  },
+);
+
 test.each(MODES)(
   '%s: of two goals that were seen one after the other, only the last returns with its scene',
   async (mode) => {
@@ -428,6 +477,22 @@ test.each(MODES)('%s: an opener that returns with its scene is not heard behind 
   studio.end('replay');
   await studio.leaveAndReturn();
   expect([studio.onVero(), studio.playing()]).toEqual([['film'], ['film']]);
+});
+
+test.each(MODES)('%s: a replay that is over does not cover the camera when its scene returns', async (mode) => {
+  const studio = openStudio(mode, []);
+  const board = restoreCameraSources([{ id: 'board', x: 0, y: 0, w: 960, h: 540 }]);
+  patch(studio.store, { cameraSources: board, layerOrder: ['board'] });
+  await studio.take();
+  await studio.goVero();
+  studio.add('replay');
+  await studio.take();
+  await studio.leaveAndReturn();
+  // They have not seen its end.
+  expect(studio.playing()).toEqual(['replay']);
+  studio.end('replay');
+  await studio.leaveAndReturn();
+  expect([studio.onVero(), studio.playing()]).toEqual([[], []]);
 });
 
 test('a replay that viewers have not seen yet is still there when its scene returns', async () => {

@@ -352,6 +352,7 @@ export const createStudioRuntime = ({
       captured: feeds.sources,
       clearWay: media.clearWay,
       levels: sound.levels,
+      isRoomClosed: sound.isRoomClosed,
       runEvery,
       page: window,
       hasScreenPicker: bridge.desktop !== undefined,

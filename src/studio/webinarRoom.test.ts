@@ -96,6 +96,19 @@ test('the next room has a new link, its waiting room is on, and the meeting mode
   expect(rules()).toEqual({ everyoneOnStage: false, waitingRoom: true, joinMuted: true });
 });
 
+test.each([
+  ['leaves the link of a webinar alone that is closed for a break', undefined, 0],
+  ["also ends a closed webinar's link if a guest of the Studio is there, as its question says", 'ana', 1],
+])('END VERO %s', async (_what, guest, ended) => {
+  const { room, guests, comeIn, countOf } = await openWebinar();
+  await room.actions.copyInvite().catch(() => {});
+  room.actions.requestEnd();
+  await room.actions.answerQuestion('close');
+  if (guest) await comeIn(guest, { webinarRole: undefined });
+  await guests.endWithBroadcast();
+  expect(countOf('end')).toBe(ended);
+});
+
 test('a room that opens after the host has left is closed again', async () => {
   const { room, world, system, store, countOf } = await openWebinar();
   const held: (() => void)[] = [];
@@ -405,8 +418,10 @@ test('the room is told who is talking, but never about muted people', async () =
   const loud = new Set<string>();
   const told: (string | undefined)[] = [];
   const wordOf: (string | null)[] = [];
+  let isRoomClosed = false;
   const stop = followTalking({
     store,
+    isRoomClosed: () => isRoomClosed,
     levels: { activity: (channel) => (loud.has(channel) ? 0.2 : 0) },
     setTalking: (id) => {
       if (id !== wordOf.at(-1)) wordOf.push(id);
@@ -440,7 +455,13 @@ test('the room is told who is talking, but never about muted people', async () =
   mute('Mic', false);
   await listen(3);
   expect([wordOf.at(-1), told.slice(2)]).toEqual(['host', ['', 'Host']]);
+  // A closed session: the stage still follows who talks.
+  isRoomClosed = true;
+  await listen(12);
+  expect([wordOf.at(-1), told.slice(4)]).toEqual(['host', ['']]);
+  isRoomClosed = false;
+  await listen(3);
   stop();
   await listen(3);
-  expect(told.slice(4)).toEqual(['']);
+  expect(told.slice(5)).toEqual(['Host', '']);
 });

@@ -182,11 +182,12 @@ export const isNotHidden = ({ visible, enabled }: Pick<CanvasSource, 'visible' |
   visible !== false && enabled !== false;
 
 /**
- * People can be seen in this picture. Whether a source is on does not count: the cameras of a scene that has not been
- * opened since the start are still off.
+ * The people in this picture, and the screens that they show. Whether a source is on does not count: the cameras of a
+ * scene that has not been opened since the start are still off.
  */
-export const showsPeople = ({ cameraSources, remoteSources, screenShares }: Composition): boolean =>
-  [...cameraSources, ...remoteSources, ...screenShares].some(isLayerSeen);
+export const peopleIn = ({ cameraSources, remoteSources, screenShares }: Composition): CanvasSource[] =>
+  [...cameraSources, ...remoteSources, ...screenShares].filter(isLayerSeen);
+export const showsPeople = (composition: Composition): boolean => peopleIn(composition).length > 0;
 
 /** The camera of a webinar's host, who is seen with one camera at a time. */
 export const ownCameraOf = ({ cameraSources }: Pick<Composition, 'cameraSources'>): CameraSource | undefined =>

@@ -4,12 +4,12 @@ import { useStore } from '../../store';
 import { classes } from '../../ui';
 import { type Crop, type Fit, normalizeCrop, type Size } from '../composition';
 import { filtersNeedTransparency, runnableFilters, type SourceFilter } from '../filters';
-import { useFeeds } from './createFeeds';
+import { shownFeed, useFeeds } from './createFeeds';
 import type { Intake } from './intake';
 
-/** The real size of a source's frames, once the first has arrived. */
+/** The real size of the picture that is shown, once the first has arrived. */
 export const useSourceSize = (sourceId: string): Size | undefined =>
-  useStore(useFeeds().sources, (sources) => sources[sourceId]?.size);
+  useStore(useFeeds().sources, (sources) => shownFeed(sources[sourceId])?.size);
 
 type SourcePictureProps = {
   sourceId: string;
@@ -37,8 +37,8 @@ export const SourcePicture = ({
   className,
 }: SourcePictureProps) => {
   const { sources } = useFeeds();
-  const intake = useStore(sources, (feeds) => feeds[sourceId]?.intake);
-  const isTransparent = useStore(sources, (feeds) => feeds[sourceId]?.hasAlpha ?? false);
+  const intake = useStore(sources, (feeds) => shownFeed(feeds[sourceId])?.intake);
+  const isTransparent = useStore(sources, (feeds) => shownFeed(feeds[sourceId])?.hasAlpha ?? false);
   const hasAlpha = isTransparent || filtersNeedTransparency(filters);
   const host = useRef<HTMLDivElement>(null);
   const endLast = useRef(() => {});

@@ -16,7 +16,12 @@ export type SourceFeed = {
   intake: Intake;
   /** The track continues the one before it, so the last picture of that one stays until this one delivers. */
   isContinued?: boolean;
+  /** The feed of that last picture. */
+  last?: SourceFeed;
 };
+
+/** What the page shows of a source. The compositors keep the last picture themselves. */
+export const shownFeed = (feed: SourceFeed | undefined): SourceFeed | undefined => feed?.last ?? feed;
 
 /** The newest frame of a source. `sequence` counts all its frames; `arrivedAtMs` is on the page's clock. */
 export type HeldFrame = { generation: number; sequence: number; timestampUs: number; arrivedAtMs: number };
@@ -60,12 +65,22 @@ export const createFeeds = ({ store, notices, addLog }: Given) => {
       ),
     );
 
+  /** Another source may show the same track, and the page still its last picture. */
+  const endUnused = ({ track, intake }: SourceFeed) => {
+    if (Object.values(sources.getState()).some((feed) => feed.track === track || feed.last?.track === track)) return;
+    intake.end();
+    reports.delete(track);
+  };
+
   const noteFrame = (track: MediaStreamTrack, report: FrameReport) => {
     const before = reports.get(track);
     const { size, hasAlpha } = report;
     reports.set(track, { ...report, arrivedAtMs: performance.now() });
     const isSame = before?.size.width === size.width && before.size.height === size.height;
-    if (!isSame || before.hasAlpha !== hasAlpha) changeFeeds(track, { size, hasAlpha });
+    if (isSame && before.hasAlpha === hasAlpha) return;
+    const replaced = Object.values(sources.getState()).flatMap((feed) => (feed.track === track && feed.last) || []);
+    changeFeeds(track, { size, hasAlpha, last: undefined });
+    replaced.forEach(endUnused);
   };
 
   const openIntake = (sourceId: string, track: MediaStreamTrack): Intake => {
@@ -76,6 +91,7 @@ export const createFeeds = ({ store, notices, addLog }: Given) => {
       onFilterFailed: tellFilterFailure,
       person,
       onLost: () => {
+        if (!feedOfTrack(track)) return;
         addLog(`[feeds] the intake of ${sourceId} has stopped and is replaced.`);
         changeFeeds(track, { intake: openIntake(sourceId, track) });
       },
@@ -94,12 +110,13 @@ export const createFeeds = ({ store, notices, addLog }: Given) => {
   const setTrack = (sourceId: string, track: MediaStreamTrack | null, { isContinued = false } = {}) => {
     const { [sourceId]: before, ...others } = sources.getState();
     if ((before?.track ?? null) === track) return;
+    const last = isContinued ? shownFeed(before) : undefined;
     const feeds =
-      track?.readyState === 'live' ? { ...others, [sourceId]: { ...openFeed(sourceId, track), isContinued } } : others;
+      track?.readyState === 'live'
+        ? { ...others, [sourceId]: { ...openFeed(sourceId, track), isContinued, ...(last?.size && { last }) } }
+        : others;
     sources.update(() => feeds);
-    if (!before || feedOfTrack(before.track)) return;
-    before.intake.end();
-    reports.delete(before.track);
+    for (const feed of [before, before?.last]) if (feed) endUnused(feed);
   };
 
   const stopFollowingRate = watch(store, rateOf, (fps) => {

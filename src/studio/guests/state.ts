@@ -1,7 +1,7 @@
 import type { CreatedInvite, ListedInvite, PicturePublish, ProductionRecord } from '../../../bridge/guests/production';
 import { textOf } from '../../../bridge/reading';
 import { finiteOr, type UnknownRecord } from '../composition';
-import { type InviteLinks, isWebinarOpen } from '../remote';
+import { type InviteLinks, isContributor, isGuestGone, isOpenInvite, isWebinarOpen } from '../remote';
 import { entriesLike, isHoldingWebinar, type StatePart, type StudioState } from '../runtime';
 
 /** The newest link for guests, with everything that the service said about it when it was created. */
@@ -80,12 +80,20 @@ export const leadsProduction = (state: GuestsState & Pick<StudioState, 'system'>
 export const isProductionOpen = ({ remoteProduction }: GuestsState): boolean =>
   Boolean(remoteProduction?.id) && remoteProduction?.status !== 'ended';
 
+/** The room of the webinar on the canvas is closed for a break, and its link works again afterwards. */
+const isInBreak = ({ system, relays, remoteProduction }: StudioState): boolean =>
+  system === 'varbinar' &&
+  !isWebinarOpen({ remoteProduction }) &&
+  relays.some((relay) => isOpenInvite(relay) && relay.inviteWebinarRole) &&
+  // Guests of Studio's own show leave with the broadcast.
+  !relays.some((relay) => isContributor(relay) && relay.contributionId && !isGuestGone(relay));
+
 /**
  * END VERO does not end the production: a webinar goes on until the operator ends it, and a scheduled one is still to
  * come after its rehearsal.
  */
 export const outlivesBroadcast = (state: StudioState): boolean =>
-  isHoldingWebinar(state) || Boolean(state.remoteProduction?.webinar?.scheduledFor);
+  isHoldingWebinar(state) || Boolean(state.remoteProduction?.webinar?.scheduledFor) || isInBreak(state);
 
 /** The id of Studio's production, or an empty text while none is open. */
 export const openProductionId = (state: GuestsState): string =>

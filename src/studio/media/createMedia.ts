@@ -5,12 +5,12 @@ import { type Store, watchFields } from '../../store';
 import { fullCrop, type MediaPlaybackSettings, type MediaSource, type Orientation } from '../composition';
 import type { Feeds } from '../feeds';
 import type { Program } from '../program';
-import { createArea, hasAudience, type Notices, type StudioState } from '../runtime';
+import { createArea, type Notices, type StudioState } from '../runtime';
 import { type Canvas, changeLayer, findLayer, patchRecord } from '../scenes';
 import type { Sound } from '../sound';
 import { MEDIA_NAME_MAX_CHARS, type NewClip, newMediaId, withNewClip } from './clips/clipRecords';
 import type { TakenOver } from './clips/clipsOnAir';
-import { withNextMode } from './clips/clipUses';
+import { isReplayTime, withNextMode } from './clips/clipUses';
 import { followFiles } from './clips/followFiles';
 import { createFileChange } from './clips/otherFile';
 import { createRunningClips } from './clips/runningClips';
@@ -168,7 +168,7 @@ export const createMedia = ({ store, host, program, notices, addLog, ...given }:
       toggleMediaSource: (id: string) => {
         const isPlaying = clips.transports.getState()[id]?.playing === true;
         store.update((state) =>
-          changeLayer(state, 'mediaSources', id, (clip) => withNextMode(clip, isPlaying, hasAudience(state))),
+          changeLayer(state, 'mediaSources', id, (clip) => withNextMode(clip, isPlaying, isReplayTime(state))),
         );
       },
       listMediaLibrary: async (): Promise<{ ok: boolean; items: MediaLibraryItem[] }> => {

@@ -238,7 +238,7 @@ const OFF_AIR = { isOnAir: false };
 test.each<[string, Partial<StudioAudioChannel>, Partial<StudioAudioChannel> | undefined, object]>([
   ['Mic', { muted: false, mono: false }, { muted: true, mono: true }, { muted: true, mono: true }],
   ['Mic', { muted: true }, { muted: false }, { muted: true }],
-  ['Mic', { gain: 60 }, { gain: 0 }, { muted: true, gain: 60 }],
+  ['Mic', { gain: 60 }, { gain: 3 }, { muted: true, gain: 60 }],
   ['Piano', {}, { type: 'audio-interface', ...OFF_AIR }, OFF_AIR],
   ['Keys', {}, { type: 'daw-audio', muted: true }, { muted: true }],
   ['Master', {}, { muted: true }, { muted: true }],

@@ -4,6 +4,7 @@ import type { StudioState } from '../runtime';
 import {
   COMPUTER_SOUND_CHANNEL,
   GUEST_CHANNEL,
+  isFaderDown,
   isMicLikeChannel,
   MASTER_CHANNEL,
   MEDIA_CHANNEL,
@@ -35,7 +36,7 @@ const withSettingsOf = (name: string, channel: StudioAudioChannel, saved: Unknow
   const { gain, muted, monitoring } = saved;
   const isClosable = canOnlyBeClosed(name, channel);
   // With the fader all the way down, nobody has heard it either.
-  const isSilent = channel.muted || (isClosable && channel.gain === 0);
+  const isSilent = channel.muted || (isClosable && isFaderDown(channel.gain));
   const isMuted = (isClosable && isSilent) || (typeof muted === 'boolean' ? muted : isSilent);
   const wasOnAir = channel.isOnAir !== false;
   const isHeard = saved.isOnAir === false ? false : wasOnAir || (saved.isOnAir === true && !isClosable);

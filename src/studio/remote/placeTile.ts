@@ -3,8 +3,6 @@ import { overlapArea } from './remoteLayers';
 
 /** A new tile gets this fraction of the frame's width and height. */
 const TILE_FRACTION = 0.48;
-/** The distance between new tiles and the edge of the frame. */
-const MARGIN = 34;
 
 const hashOf = (text: string): number => {
   let hash = 0x811c9dc5;
@@ -29,10 +27,11 @@ const shuffled = <Item>(items: readonly Item[], draw: () => number): Item[] => {
   return mixed;
 };
 
-const startsAlong = (length: number, side: number): number[] => {
-  const count = Math.max(3, Math.floor((length - 2 * MARGIN) / side));
-  return Array.from({ length: count }, (_, index) => MARGIN + ((length - side - 2 * MARGIN) * index) / (count - 1));
-};
+/**
+ * Where a tile can begin along one side of the frame. Two tiles stand side by side: if they overlapped, one would cover
+ * the name of the other. The place between them is for more guests.
+ */
+const startsAlong = (length: number, side: number): number[] => [length / 2 - side, (length - side) / 2, length / 2];
 
 /**
  * Finds the place that hides other tiles the least. The `seed` makes it the same in every Studio with the same canvas.

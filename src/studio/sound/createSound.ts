@@ -91,7 +91,7 @@ export const createSound = (given: Given) => {
   const routing = createRoutingRequest();
   const debugMode = startAudioDebugMode(storage, import.meta.env.DEV, addLog);
   const guestGroups = createGuestGroupStore(storage);
-  const { hearing, isHeardOnceLetIn, setChannelSend, openGroupsOf } = createHearing({
+  const { hearing, expected, isHeardOnceLetIn, setChannelSend, openGroupsOf } = createHearing({
     store,
     channels,
     groups: guestGroups,
@@ -107,7 +107,7 @@ export const createSound = (given: Given) => {
   const mix = createMasterMix({ store, inputs, hearing, onAir, debugMode, addLog });
   const monitor = createMonitor({ store, mix, addLog });
   const stopEndingSolo = channels.endSoloWith(mix.heard, hearing);
-  const missed = followMissed({ store, onAir, hearing, groups: guestGroups, mix, inputs, notices, addLog });
+  const missed = followMissed({ store, onAir, hearing: expected, groups: guestGroups, mix, inputs, notices, addLog });
 
   const guard = createRouteGuard(tools);
   const capture = bridge.processAudio && createProcessAudioCapture(bridge.processAudio, addLog);

@@ -25,6 +25,7 @@ export { channelTitle } from './mixer/mixerViewModel';
 export { SoundAlert } from './mixer/SoundAlert';
 export { SourceVolumeControl } from './mixer/SourceVolumeControl';
 export { VeroMuteButton } from './mixer/VeroMuteButton';
+export { isFaderDown } from './model/gainLaw';
 export { restoreChannels } from './model/restoreChannels';
 export { guestBusId, MASTER_BUS } from './model/routing';
 export {

@@ -83,6 +83,32 @@ test.each<[what: string, edit: Partial<StudioState>, names: { sources?: string; 
   expect(namesForTake(state, onAir, 'removals')).toBe(removals);
 });
 
+const pause = { ...logo, id: 'pause', name: 'Back soon' };
+const late = { ...ana, id: 'late', name: 'Late', relayId: 'late' };
+
+test.each<[what: string, edit: Partial<StudioState>, removals: string]>([
+  ['the camera is hidden', { cameraSources: [{ ...camera, visible: false }] }, '“Camera 1”'],
+  [
+    'a picture takes the place of the camera',
+    { cameraSources: [{ ...camera, visible: false }], imageLayers: [logo, pause] },
+    '“Camera 1”',
+  ],
+  [
+    'a scene with a picture alone is opened',
+    { activeScene: 'pause', cameraSources: [], remoteSources: [], imageLayers: [pause] },
+    '“Camera 1”\nAna',
+  ],
+  ['somebody takes the place of the camera', { cameraSources: [], remoteSources: [ana, late] }, ''],
+  ['a picture that may be for the room alone replaces another', { imageLayers: [pause] }, ''],
+])('in a closed session, with Vero muted, %s on Preview', (_what, edit, removals) => {
+  const takesLearned = { sources: 2, guests: 2, removals: 2 };
+  const session = { ...closed, takesLearned, activeScene: 'show', isVero: true };
+  const state = { ...createDefaultStudioState(null), ...show, ...session, ...edit };
+  const namesOf = (kind: 'sources' | 'guests' | 'removals') =>
+    namesForTake(state, { sceneId: 'show', composition: show }, kind);
+  expect([namesOf('sources'), namesOf('guests'), namesOf('removals')]).toEqual(['', '', removals]);
+});
+
 test('on the second day, whoever puts another picture in place of one on Preview is told that viewers still see the old one', () => {
   const next = { ...logo, id: 'next', name: 'Next' };
   const takesLearned = { sources: 2, guests: 0, removals: 0 };
@@ -91,6 +117,20 @@ test('on the second day, whoever puts another picture in place of one on Preview
   const edited = { ...state, imageLayers: [hidden, next] };
   const namesOf = (kind: 'sources' | 'removals') => namesForTake(edited, { sceneId: 'show', composition: show }, kind);
   expect([namesOf('sources'), namesOf('removals')]).toEqual(['', '“Logo”']);
+});
+
+test.each([
+  ['nothing, since last week somebody hid the camera', [], '“Camera 1”'],
+  ['a picture', [logo], ''],
+])('whoever knows TAKE shows the camera on Preview, while viewers see %s', (_what, imageLayers, names) => {
+  const hidden = {
+    ...cloneComposition(createDefaultStudioState(null)),
+    cameraSources: [{ ...camera, visible: false }],
+  };
+  const takesLearned = { sources: 2, guests: 2, removals: 0 };
+  const state = { ...createDefaultStudioState(null), activeScene: 'show', isVero: true, takesLearned };
+  const edited = { ...state, imageLayers, cameraSources: [camera] };
+  expect(namesForTake(edited, { sceneId: 'show', composition: { ...hidden, imageLayers } }, 'sources')).toBe(names);
 });
 
 test('a shared window that has closed and left Preview is no longer seen by viewers either', () => {

@@ -2,8 +2,22 @@ import { TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button, Notice } from '../../../ui';
 import { useCapture } from '../../capture';
-import { type CanvasSource, isCompositionEmpty, type ScreenSource } from '../../composition';
-import { isGuestLayer, leftOnVero, newToVero, type OnAir, type TakesLearned, useProgram } from '../../program';
+import {
+  type CanvasSource,
+  type Composition,
+  isCompositionEmpty,
+  peopleIn,
+  type ScreenSource,
+} from '../../composition';
+import {
+  isGuestLayer,
+  leftOnVero,
+  newToVero,
+  type OnAir,
+  showsNothing,
+  type TakesLearned,
+  useProgram,
+} from '../../program';
 import { isCanvasOnVero, type StudioState, useOpenMatters, useStore, useStudio, useStudioStore } from '../../runtime';
 import { type Hearing, isHeardUnseen, MASTER_CHANNEL, useSound, whyUnheard } from '../../sound';
 import { useIsOnlyRecorded } from './useIsOnlyRecorded';
@@ -21,14 +35,26 @@ const nameOf = (layer: Pick<CanvasSource, 'id' | 'name'>): string =>
 
 const kindOf = (layer: Parameters<typeof isGuestLayer>[0]): Kind => (isGuestLayer(layer) ? 'guests' : 'sources');
 
+const isVeroMuted = ({ channels }: StudioState): boolean => channels[MASTER_CHANNEL]?.muted === true;
+
+const isPersonIn =
+  (composition: Composition) =>
+  (layer: Pick<CanvasSource, 'id'>): boolean =>
+    peopleIn(composition).some(({ id }) => id === layer.id);
+
 const differences = (kind: Kind, state: StudioState, { composition, lost = [] }: Shown): string[] => {
   const added = newToVero(state, composition);
+  const left = leftOnVero(state, composition).filter(({ layer }) => !lost.some(({ id }) => id === layer.id));
+  // While Vero is muted, people may believe that nobody sees them either. So TAKE is offered only to take people out of
+  // the picture, and not if it would bring others.
+  if (isVeroMuted(state)) {
+    if (kind !== 'removals' || added.some(isPersonIn(state))) return [];
+    return left.flatMap(({ layer }) => (isPersonIn(composition)(layer) ? nameOf(layer) : []));
+  }
   if (kind !== 'removals') return added.filter((layer) => kindOf(layer) === kind).map(nameOf);
   // One layer in place of another is a single matter, and the notice of the new one speaks of it, if there is one.
   if (added.some((layer) => state.takesLearned[kindOf(layer)] < TAKES_TO_LEARN)) return [];
-  return leftOnVero(state, composition)
-    .filter(({ layer }) => !lost.some(({ id }) => id === layer.id))
-    .map(({ layer, isReworded }) => `${isReworded ? 'the old ' : ''}${nameOf(layer)}`);
+  return left.map(({ layer, isReworded }) => `${isReworded ? 'the old ' : ''}${nameOf(layer)}`);
 };
 
 /**
@@ -37,11 +63,14 @@ const differences = (kind: Kind, state: StudioState, { composition, lost = [] }:
  */
 export const namesForTake = (state: StudioState, shown: Shown, kind: Kind): string => {
   const isWatched = (state.isVero || state.isRecordingLocal) && !isCanvasOnVero(state);
-  // While Vero is muted, people may believe that nobody sees them either.
-  if (!isWatched || state.channels[MASTER_CHANNEL]?.muted) return '';
-  // Another scene is still being prepared, and an empty Vero has a notice of its own.
-  if (state.activeScene !== shown.sceneId || isCompositionEmpty(shown.composition)) return '';
-  if (state.takesLearned[kind] >= TAKES_TO_LEARN) return '';
+  // An empty Vero has a notice of its own.
+  if (!isWatched || isCompositionEmpty(shown.composition)) return '';
+  const isClosedSession = isVeroMuted(state);
+  // Another scene is still being prepared. In a closed session, it may be the picture that was to hide the room.
+  if (state.activeScene !== shown.sceneId && !isClosedSession) return '';
+  // Whoever knows TAKE is told only what would cost the show: people who believe themselves unseen, or a black picture.
+  const isGrave = isClosedSession || showsNothing(shown.composition);
+  if (state.takesLearned[kind] >= TAKES_TO_LEARN && !isGrave) return '';
   return differences(kind, state, shown).join('\n');
 };
 

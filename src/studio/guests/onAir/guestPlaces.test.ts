@@ -252,8 +252,7 @@ test.each([
     world.changed('people');
     await vi.advanceTimersByTimeAsync(120_000);
     const cem = await letIn('cem');
-    // Two of the usual tiles are a little wider than the frame.
-    const covers = (one: Box, other: Box) => overlapArea(one, other) > 0.1 * other.w * other.h;
+    const covers = (one: Box, other: Box) => overlapArea(one, other) > 0;
     const pairs = [ana, ben, cem].map((guest) => covers(guest, camera) || (guest !== ana && covers(guest, ana)));
     expect(pairs).toEqual([false, false, false]);
   }

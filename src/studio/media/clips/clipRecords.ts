@@ -18,7 +18,7 @@ import {
   type SourceBox,
 } from '../../composition';
 import { filtersNeedTransparency } from '../../filters';
-import { hasAudience, type StudioState } from '../../runtime';
+import type { StudioState } from '../../runtime';
 import {
   canvasOfScene,
   changeEveryCanvas,
@@ -28,7 +28,7 @@ import {
   withLayerInFront,
 } from '../../scenes';
 import { isLooping, playableOf } from '../transport/playback';
-import { hiddenAtEnd, isActive, mediaVisibilityMode } from './clipUses';
+import { hiddenAtEnd, isActive, isReplayTime, mediaVisibilityMode } from './clipUses';
 
 export const MEDIA_NAME_MAX_CHARS = 80;
 
@@ -87,7 +87,7 @@ export const withNewClip = (state: StudioState, id: string, clip: NewClip, onVer
   // What was cut to fill one format is a strip in the other.
   const isCutElsewhere = crop !== undefined && box?.orientation !== undefined && box.orientation !== orientation;
   const settings = normalizeMediaPlaybackSettings({ ...defaultMediaPlaybackSettings(), ...clip.settings });
-  const playsOnce = hasAudience(state) && kind === 'video' && !isLooping(settings);
+  const playsOnce = isReplayTime(state) && kind === 'video' && !isLooping(settings);
   const isOnVero = (film: MediaSource) => onVero.mediaSources.some((taken) => taken.id === film.id && isActive(taken));
   const others = mediaSources.map((film) =>
     playsOnce && isReplay(film) && !isOnVero(film) ? { ...film, visible: false } : film,
@@ -168,13 +168,18 @@ const beginsWithScene = (film: MediaSource): boolean => {
 
 /**
  * All films that are on begin when their scene returns, also those that nobody sees behind another one. A replay makes
- * way for the films of the scene and for a later replay, unless it has yet to be seen.
+ * way for the films of the scene and for a later replay, unless it has yet to be seen. Once it is over, it also makes way
+ * for the live picture.
  */
 export const withoutReplaysInTheWay =
-  (wasOnVero: (id: string) => boolean) =>
+  (wasOnVero: (id: string) => boolean, isOver: (film: MediaSource) => boolean) =>
   <Canvas extends Composition>(canvas: Canvas): Canvas => {
-    const covering = canvas.mediaSources.filter(beginsWithScene).flatMap((film) => filmsCovering(canvas, film));
-    const isInTheWay = (film: MediaSource) => covering.includes(film) || filmsCovering(canvas, film).length > 0;
+    const films = canvas.mediaSources.filter(beginsWithScene);
+    const live = [...canvas.cameraSources, ...canvas.screenShares, ...canvas.remoteSources];
+    const coversOneOf = (film: MediaSource, layers: readonly CanvasSource[]) =>
+      layers.some((layer) => filmsCovering(canvas, layer).includes(film));
+    const isInTheWay = (film: MediaSource) =>
+      coversOneOf(film, films) || filmsCovering(canvas, film).length > 0 || (isOver(film) && coversOneOf(film, live));
     return withFilms(canvas, (film) => isReplay(film) && wasOnVero(film.id) && isInTheWay(film), { visible: false });
   };
 
@@ -189,9 +194,11 @@ export const withWayFor =
       .reduce((changed, front) => changeLayer(changed, 'mediaSources', front.id, hiddenAtEnd), canvas);
   };
 
-/** A replay that is on when a show begins is a film of its scene. */
-export const withFilmsOfScene = <Canvas extends Composition>(canvas: Canvas): Canvas =>
-  withFilms(canvas, (film) => film.playsOnce === true && isActive(film), { playsOnce: false });
+/** A replay that is on when a show begins is a film of its scene, unless it is left over from an earlier show. */
+export const withFilmsOfScene =
+  (isLeftOver: (film: MediaSource) => boolean) =>
+  <Canvas extends Composition>(canvas: Canvas): Canvas =>
+    withFilms(canvas, (film) => film.playsOnce === true && isActive(film) && !isLeftOver(film), { playsOnce: false });
 
 /**
  * Gives each clip the same file and settings in all scenes. Otherwise a clip on Vero would show another film, or change

@@ -1,5 +1,6 @@
 import type { Composition, MediaSource } from '../../composition';
 import type { OnAir } from '../../program';
+import { hasAudience, type StudioState } from '../../runtime';
 import type { Audience } from '../../sound';
 
 /** "playing": heard, but hidden from the canvas. */
@@ -13,6 +14,13 @@ export const mediaVisibilityMode = (source: Visibility): MediaVisibilityMode => 
   if (!isActive(source)) return 'off';
   return source.stageHidden ? 'playing' : 'on';
 };
+
+/**
+ * Whether a film that is added now is usually a replay. A recording alone may be a test, but not while the replay buffer
+ * runs beside it.
+ */
+export const isReplayTime = (state: StudioState): boolean =>
+  hasAudience(state) || (state.isRecordingLocal && state.isReplayRunning);
 
 const shown = (clip: MediaSource, playsOnce: boolean): MediaSource => ({
   ...clip,
@@ -28,12 +36,12 @@ export const shownByPlay = (clip: MediaSource): MediaSource =>
   shown(clip, clip.kind === 'video' && (clip.playsOnce === true || !clip.isOver));
 
 /**
- * A press of the eye. Only a clip that plays has a sound to keep. The eye never makes a film play once, and without an
- * audience it makes a replay a film of its scene.
+ * A press of the eye. Only a clip that plays has a sound to keep. The eye never makes a film play once, and outside a
+ * show it makes a replay a film of its scene.
  */
-export const withNextMode = (clip: MediaSource, isPlaying: boolean, hasAudience: boolean): MediaSource => {
+export const withNextMode = (clip: MediaSource, isPlaying: boolean, staysReplay: boolean): MediaSource => {
   const mode = mediaVisibilityMode(clip);
-  if (mode === 'off') return shown(clip, hasAudience && clip.playsOnce === true);
+  if (mode === 'off') return shown(clip, staysReplay && clip.playsOnce === true);
   const keepsSound = mode === 'on' && (isPlaying || clip.kind === 'audio');
   return { ...clip, visible: keepsSound, stageHidden: keepsSound, isOver: false };
 };

@@ -92,13 +92,17 @@ export const createEyes = ({ store, program, changeHistory }: Given) => {
         if (isBack) changeScene(sceneId, withFilmsBack(stays));
       }
     },
-    /** Switches off replays that would play together with another film when the scene returns. */
-    leaveScene: (sceneId: string, wasOnVero: (id: string) => boolean) =>
-      changeScene(sceneId, withoutReplaysInTheWay(wasOnVero)),
-    /** Every film that is on belongs to its scene from now on, and those that have hidden themselves are back. */
-    beginShow: () => {
-      program.change(withFilmsOfScene);
-      store.update((state) => changeEveryCanvas(state, withFilmsOfScene));
+    /** Switches off replays that would play together with another film, or hide the live picture, when the scene returns. */
+    leaveScene: (sceneId: string, ...replays: Parameters<typeof withoutReplaysInTheWay>) =>
+      changeScene(sceneId, withoutReplaysInTheWay(...replays)),
+    /**
+     * Every film that is on belongs to its scene from now on, but for replays that are left over. Those that have hidden
+     * themselves are back.
+     */
+    beginShow: (isLeftOver: (film: MediaSource) => boolean) => {
+      const change = withFilmsOfScene(isLeftOver);
+      program.change(change);
+      store.update((state) => changeEveryCanvas(state, change));
       const { sceneId } = onAir.getState();
       const wanted = filmsOfShow(store.getState(), sceneId);
       changeScene(

@@ -340,3 +340,29 @@ test('on two screens, the clips of the scene after the one on Vero are ready, as
   patch(studio.store, { activeScene: 'second', mediaSources: [] });
   expect(studio.told()).toEqual(['b ends']);
 });
+
+test('the replays of a whole tournament do not all open with their scene', () => {
+  vi.useFakeTimers();
+  const replays = Array.from({ length: 50 }, (_none, index) => ({ ...clip(`replay ${index}`), visible: false }));
+  const studio = studioWith(...replays, clip('opener'));
+  expect([...studio.opened.keys()]).toEqual(['opener', 'replay 0']);
+
+  studio.send('replay 30', { type: 'play' });
+  expect(studio.told()).toContain('replay 30 plays from 2');
+  studio.send('replay 40', { type: 'play' }, false);
+  expect([...studio.opened.keys()]).toEqual(['opener', 'replay 0', 'replay 30', 'replay 40']);
+  vi.advanceTimersByTime(3000);
+  expect(studio.opened.size).toBe(6);
+
+  const composition = cloneComposition(studio.store.getState());
+  patch(studio.store, {
+    scenes: [{ id: 'first', name: 'First', composition, createdAt: 0, updatedAt: 0 }],
+    activeScene: 'second',
+    mediaSources: [],
+    studioScreenMode: 'single',
+  });
+  studio.told();
+  vi.advanceTimersByTime(100_000);
+  expect(studio.told()).toEqual([]);
+  vi.useRealTimers();
+});

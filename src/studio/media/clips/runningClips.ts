@@ -174,8 +174,9 @@ export const createRunningClips = ({
     return comesOnVero;
   };
 
+  const isOver = (film: MediaSource): boolean => hasEnded(transportOf(film), playableOf(film));
   /** A film that holds its last frame must not cover the film or the person that has just come behind it. */
-  const clearWay = (layerId: string) => eyes.clearWay(layerId, (film) => hasEnded(transportOf(film), playableOf(film)));
+  const clearWay = (layerId: string) => eyes.clearWay(layerId, isOver);
 
   /** Whether Play shows a clip to viewers that was off until then, without a TAKE. */
   const showsOnVero = (id: string): boolean => {
@@ -218,15 +219,23 @@ export const createRunningClips = ({
   });
 
   let opensNext: ReturnType<typeof setTimeout> | undefined;
-  /** Opens a player for every clip in use. Those of waiting scenes open one after the other, the next scene's first. */
+  /** Only Play, or an eye, needs its player. */
+  const isResting = (use: ClipUse): boolean =>
+    isOff(use) && !use.isNext && transports.getState()[use.source.id]?.playing !== true;
+  /**
+   * Opens a player for every clip in use. Those of waiting scenes open one after the other, the next scene's first. Then
+   * follow the clips of the open scene that are off, such as the replays of a long day.
+   */
   const openPlayers = () => {
     last = { ...last, uses: usesNow() };
-    for (const [id, { source, isWaiting }] of last.uses) {
-      const { filePath, missing, kind } = source;
-      const isEarly = isWaiting && !players.get(id);
+    const uses = [...last.uses.values()];
+    const atRest = uses.filter((use) => !use.isWaiting && isResting(use));
+    for (const use of [...uses.filter((other) => !isResting(other)), ...atRest]) {
+      const { id, filePath, missing, kind } = use.source;
+      const isEarly = (use.isWaiting || atRest.includes(use)) && !players.get(id);
       if (!filePath || missing || (isEarly && opensNext)) continue;
-      players.ensure({ id, filePath, hasPicture: kind === 'video', hasSound: hasSound(source) }, () =>
-        transportOf(source),
+      players.ensure({ id, filePath, hasPicture: kind === 'video', hasSound: hasSound(use.source) }, () =>
+        transportOf(use.source),
       );
       if (!isEarly) continue;
       opensNext = setTimeout(() => {
@@ -301,7 +310,7 @@ export const createRunningClips = ({
     store.update(withSettingsEverywhere);
     eyes.bringFilmsBack();
     if (isAnotherScene(onAir.getState().sceneId, last.sceneId))
-      eyes.leaveScene(last.sceneId, (id) => last.uses.get(id)?.isOnAir === true);
+      eyes.leaveScene(last.sceneId, (id) => last.uses.get(id)?.isOnAir === true, isOver);
     for (const source of store.getState().mediaSources) lastKnown.set(source.id, source);
     const before = last;
     last = look();
@@ -333,10 +342,15 @@ export const createRunningClips = ({
     for (const order of decide(last, last, transports.getState(), event)) obey(order);
     prepare();
   };
+  /** Off Vero, and no longer at its first picture: somebody has seen it. */
+  const isLeftOver = (film: MediaSource): boolean => {
+    const { settings, durationSec } = playableOf(film);
+    return !last.uses.get(film.id)?.isOnAir && positionOf(film) > mediaPlaybackRange(settings, durationSec).startSec;
+  };
   const startShow = () => {
     // The audience of a webinar is there already.
     if (isHoldingWebinar(store.getState())) return;
-    eyes.beginShow();
+    eyes.beginShow(isLeftOver);
     begin('show');
   };
   /** The loops that a broadcast has started already go on. */

@@ -5,6 +5,7 @@ import { isDesktopSound, MICROPHONE_CHANNEL, typeOfChannel } from '../channels';
 import { isHeardUnseen, relayOfChannel } from '../guests/guestRelays';
 import type { Hearing } from '../guests/whoHears';
 import { passesDebugMode } from '../model/debugMode';
+import { isFaderDown } from '../model/gainLaw';
 import { isChannelListening, MASTER_BUS } from '../model/routing';
 import { isSilent } from '../model/solo';
 import { type EngineRoute, MONITOR_BUS } from './mixerEngine';
@@ -86,7 +87,9 @@ export const planBroadcastRoutes = ({ hearing, relays, inputs, shown, edited, fa
       sends: [...(sends ?? []), ...(isMonitored ? [MONITOR_BUS] : [])],
       // Whoever holds "Talk" is heard by its group even if the Mic is muted.
       isBeforeFader:
-        id === MICROPHONE_CHANNEL && channel?.isForTalk === true && (isSilent(channels, id) || channel.gain === 0),
+        id === MICROPHONE_CHANNEL &&
+        channel?.isForTalk === true &&
+        (isSilent(channels, id) || isFaderDown(channel.gain)),
       // Whatever the operator mutes or moves must be gone at once, in a fade, too. Only clips belong to their scene.
       fadeSeconds: input.audience ? fadeSeconds : 0,
       isHeldBack: !sends,

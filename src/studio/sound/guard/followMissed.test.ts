@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from '../../../store';
-import { emptyComposition, type RemoteSource } from '../../composition';
+import { emptyComposition, type ScreenSource } from '../../composition';
 import type { RelayRecord } from '../../remote';
 import { closedOf, createNotices, patch, type StudioState, tellAgainAtStart } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
@@ -10,8 +10,10 @@ import type { HeardChannels } from '../graph/routes';
 import type { SoundInput } from '../graph/soundInputs';
 import { createHearing } from '../guests/createHearing';
 import { createGuestGroupStore } from '../guests/guestGroupStore';
+import { reconcileGuestAudioChannels } from '../guests/relayChannels';
 import { followMissed, MISSED } from './followMissed';
 import { isTold } from './missed';
+import { missedWords } from './missedWords';
 
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
@@ -40,7 +42,7 @@ const openStudio = () => {
   const { attend } = followMissed({
     store,
     onAir,
-    hearing: createHearing({ store, channels: book, groups, userId: 'me' }).hearing,
+    hearing: createHearing({ store, channels: book, groups, userId: 'me' }).expected,
     groups,
     notices,
     mix: {
@@ -79,22 +81,48 @@ const openStudio = () => {
       silent.add('guest:ada');
       await vi.advanceTimersByTimeAsync(10_000);
     },
-    /** The service reports that the guest's network has dropped. Their tile stays in the picture. */
-    guestIsAway: async () => {
-      const ada = { id: 'ada', guestName: 'Ada', audioChannelName: 'guest:ada', sourceType: 'mobile-device' };
-      const layer = { id: 'l', relayId: 'ada', name: 'Ada', x: 0, y: 0, w: 1, h: 1, visible: true };
-      onAir.update(() => ({ composition: { ...empty, remoteSources: [layer as RemoteSource] } }));
-      patch(store, { channels: {}, absentGuests: [ada as RelayRecord] });
-      await vi.advanceTimersByTimeAsync(10_000);
+    /** As when the service no longer hears from a guest: their picture keeps its place, and their channel goes. */
+    dropGuest: async ({ isMuted = false } = {}) => {
+      const ada: RelayRecord = {
+        id: 'production:ada',
+        contributionId: 'ada',
+        sourceType: 'mobile-device',
+        audioChannelName: 'guest:ada',
+        name: 'Ada',
+        status: 'receiving',
+        stage: 'program',
+        isHeard: true,
+      };
+      const mixed = reconcileGuestAudioChannels([ada], store.getState());
+      const networkHealth = { ...store.getState().networkHealth, online: true };
+      patch(store, { isVero: true, networkHealth, relays: [ada], ...mixed });
+      book.update('guest:ada', { muted: isMuted });
+      await vi.advanceTimersByTimeAsync(3000);
+      patch(store, { relays: [{ ...ada, isHeard: false }] });
+      await vi.advanceTimersByTimeAsync(3000);
+      const away = { ...ada, isHeard: false, status: 'offline', departed: true };
+      const screen = { id: 'production:ada:share', slotId: 'share:ada', audioChannelName: 'guest:ada:share' };
+      const absentGuests = [away, { ...away, ...screen, contributionId: '' }];
+      patch(store, { relays: [], absentGuests, ...reconcileGuestAudioChannels([], store.getState()) });
+      await vi.advanceTimersByTimeAsync(3000);
     },
+    giveUpPlace: async () => {
+      patch(store, { absentGuests: [] });
+      await vi.advanceTimersByTimeAsync(1000);
+    },
+    words: () =>
+      store.getState().missed.map((one) => missedWords(one, { guests: [], channels: {} }, store.getState()).title),
     findGuest: async () => {
       silent.delete('guest:ada');
       await vi.advanceTimersByTimeAsync(2000);
     },
-    take: (shows: 'a picture' | 'a camera') => {
+    take: (shows: 'a picture' | 'a camera' | 'a screen') => {
       const cameraSources = shows === 'a camera' ? [camera] : [];
-      onAir.update(() => ({ composition: { ...empty, cameraSources } }));
+      const screenShares = shows === 'a screen' ? [camera as unknown as ScreenSource] : [];
+      onAir.update(() => ({ composition: { ...empty, cameraSources, screenShares } }));
     },
+    /** The scene stays on Vero, and its camera is visible again. */
+    openEye: () => onAir.update((now) => ({ ...now, composition: { ...empty, cameraSources: [camera] } })),
     /** The notices that are open. */
     told: () => {
       const closed = closedOf(store.getState().closedMatters, MISSED);
@@ -175,6 +203,25 @@ test.each<[string, (studio: Studio) => unknown, boolean]>([
     false,
   ],
   [
+    'after a TAKE from a screen to a camera, in silence',
+    async ({ update, take, close, talk }) => {
+      update('Lavalier', { muted: true });
+      take('a screen');
+      await talk(5, 'Mic');
+      close();
+      take('a camera');
+    },
+    true,
+  ],
+  [
+    'when the eye of the camera is opened, in silence',
+    ({ update, openEye }) => {
+      update('Lavalier', { muted: true });
+      openEye();
+    },
+    true,
+  ],
+  [
     'after a new mute',
     ({ update }) => {
       update('Mic', { muted: false });
@@ -227,14 +274,21 @@ test.each([
   expect(studio.told()).toEqual(told);
 });
 
-test('a guest whose line has failed is missed for as long as their tile is in the picture', async () => {
-  const { loseGuest, guestIsAway, told, take } = openStudio();
-  await loseGuest('isVero', true);
-  await guestIsAway();
-  expect(told()).toEqual(['stopped Master']);
-  take('a camera');
-  await vi.advanceTimersByTimeAsync(2000);
-  expect(told()).toEqual([]);
+test('a guest on air whose line has failed is missed for as long as they keep their place', async () => {
+  const studio = openStudio();
+  await studio.dropGuest();
+  expect([studio.told(), studio.words()]).toEqual([
+    ['stopped guest:ada'],
+    ['“Ada” is no longer reaching the live broadcast'],
+  ]);
+  await studio.giveUpPlace();
+  expect([studio.told(), studio.lines.filter((line) => line.includes('restored'))]).toEqual([[], []]);
+});
+
+test('nobody misses a muted guest whose line has failed', async () => {
+  const studio = openStudio();
+  await studio.dropGuest({ isMuted: true });
+  expect(studio.told()).toEqual([]);
 });
 
 test('a closed alarm stays closed while other keys change, and comes back when the sound fails again', async () => {

@@ -1,11 +1,13 @@
 import { type Readable, watch } from '../../../store';
-import { showsPeople } from '../../composition';
+import { type Composition, isLayerSeen } from '../../composition';
 import type { OnAir } from '../../program';
+import { isSharedScreen, type RelayRecord } from '../../remote';
 import { type Notices, patch, type Store, type StudioState } from '../../runtime';
 import { MASTER_CHANNEL } from '../channels';
 import type { MasterMix } from '../graph/masterMix';
 import type { SoundInputs } from '../graph/soundInputs';
 import type { GuestGroupStore } from '../guests/guestGroupStore';
+import { relayOfChannel } from '../guests/guestRelays';
 import type { Hearing } from '../guests/whoHears';
 import { isEverybodySilent, isTold, type Moment, standingMatters, type Watched, whoIsMissed } from './missed';
 import { missedLines } from './missedWords';
@@ -18,6 +20,7 @@ const EVERY_MS = 1000;
 type Given = {
   store: Store<StudioState>;
   onAir: Readable<Pick<OnAir, 'composition'>>;
+  /** With the guests whose lines have just failed. */
   hearing: Readable<Hearing>;
   groups: Pick<GuestGroupStore, 'getState'>;
   mix: Pick<MasterMix, 'engine' | 'levels' | 'heard'>;
@@ -25,6 +28,10 @@ type Given = {
   notices: Pick<Notices, 'keepClosed'>;
   addLog: (line: string) => void;
 };
+
+/** Whether people are in the picture, and whether a screen is. One camera after another brings nobody new. */
+const whoIsSeen = ({ cameraSources, remoteSources, screenShares }: Composition): boolean[] =>
+  [[...cameraSources, ...remoteSources], screenShares].map((layers) => layers.some(isLayerSeen));
 
 /** Listens to the channels once a second, and keeps `state.missed`. */
 export const followMissed = ({ store, onAir, hearing, groups, mix, inputs, notices, addLog }: Given) => {
@@ -48,14 +55,19 @@ export const followMissed = ({ store, onAir, hearing, groups, mix, inputs, notic
   });
 
   const findStopped = (): readonly string[] => {
-    const { channels, networkHealth } = store.getState();
+    const { relays, absentGuests, networkHealth } = store.getState();
+    const isPerson = (relay: RelayRecord) => !isSharedScreen(relay);
+    const away = absentGuests.filter(isPerson);
+    /** While nothing arrives, their connection is replaced every few seconds, and each new one seems to work. */
+    const unheard = relays.filter((relay) => isPerson(relay) && relay.isHeard === false);
     /** Without a network, no show reaches anybody, whatever the guests do. A recording goes on, and misses them. */
     const isCutOff = !networkHealth.online && showOf(store.getState()) !== 'recording';
     const before = renderedSeconds;
     renderedSeconds = mix.engine()?.context.currentTime ?? -1;
-    const silent = Object.entries(channels).flatMap(([name, { type, error }]) => {
+    const silent = Object.entries(hearing.getState().channels).flatMap(([name, { type, error }]) => {
       if (isCutOff && type === 'guest') return [];
       const input = inputs.get(name);
+      if (relayOfChannel(away, name) || (input && relayOfChannel(unheard, name))) return name;
       if (input && type === 'daw-audio') playedDaws.add(name);
       // A source that is only on Preview has no audience.
       if (input) return !input.isProducing() && mix.heard.getState()[name]?.isInPreview === false ? name : [];
@@ -103,8 +115,11 @@ export const followMissed = ({ store, onAir, hearing, groups, mix, inputs, notic
     hearing.subscribe(() => look({})),
     watch(
       onAir,
-      ({ composition }) => showsPeople(composition),
-      () => isEverybodySilent(momentWith({})) && notices.keepClosed(MISSED, []),
+      ({ composition }) => whoIsSeen(composition),
+      (now, before) => {
+        const hasCome = now.some((isSeen, index) => isSeen && !before[index]);
+        if (hasCome && isEverybodySilent(momentWith({}))) notices.keepClosed(MISSED, []);
+      },
     ),
   ];
   return {

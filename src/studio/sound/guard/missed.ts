@@ -11,8 +11,8 @@ import {
 import type { HeardChannels } from '../graph/routes';
 import { BACKSTAGE_GROUP_ID, type GuestGroupState, isGroupOnAir, listGuestGroups } from '../guests/guestGroups';
 import { busKeyOf, hasGuest, isRelayMuted } from '../guests/guestRelays';
-import { guestAudioChannelName } from '../guests/relayChannels';
 import type { Hearing, RoutedChannel } from '../guests/whoHears';
+import { isFaderDown } from '../model/gainLaw';
 import { guestBusId, MASTER_BUS } from '../model/routing';
 import { soloedChannelOf } from '../model/solo';
 import { listenersOf, showOf, type UnheardBecause, whyUnheard } from './whyUnheard';
@@ -168,24 +168,11 @@ const findSilentGroups = (moment: Moment): Missed[] => {
   });
 };
 
-/**
- * The channels of guests whose sound had stopped when they were found to be away. A guest has no channel then, but keeps
- * their place in the picture for a while.
- */
-const stillAway = ({ state, shown }: Moment, before: readonly Missed[]): string[] =>
-  state.absentGuests.flatMap((guest) => {
-    const name = guestAudioChannelName(guest);
-    const isSeen = shown.remoteSources.some((layer) => layer.relayId === guest.id && isLayerOn(layer));
-    const hadStopped = before.some(({ because, channels }) => because === 'stopped' && channels.includes(name));
-    return isSeen && hadStopped ? name : [];
-  });
-
 /** Sources that deliver nothing, although no key keeps them off the air. */
-const findStopped = (moment: Moment, before: readonly Missed[]): Missed[] => {
+const findStopped = (moment: Moment): Missed[] => {
   const { state, stopped } = moment;
   const isLost = (name: string) => name !== MASTER_CHANNEL && stopped.includes(name) && !whyNow(moment, name);
-  const away = whyNow(moment, MASTER_CHANNEL) ? [] : stillAway(moment, before);
-  const lost = [...Object.keys(moment.hearing.channels).filter(isLost), ...away];
+  const lost = Object.keys(moment.hearing.channels).filter(isLost);
   const isAnythingLeft = isHeard(moment, (name) => name !== MASTER_CHANNEL && !isLost(name));
   if (!showOf(state) || (lost.length === 0 && !isAnythingLeft)) return [];
   const isAllSilent = !isAnythingLeft || stopped.includes(MASTER_CHANNEL);
@@ -220,7 +207,7 @@ export const noticedOf = (missed: readonly Watched[], closed: readonly string[],
 export const whoIsMissed = (moment: Moment, before: readonly Watched[]): Watched[] => {
   const { state, now } = moment;
   if (listenersOf(state) === 'none') return [];
-  const missed = [...findUnheard(moment), ...findSilentGroups(moment), ...findStopped(moment, before)];
+  const missed = [...findUnheard(moment), ...findSilentGroups(moment), ...findStopped(moment)];
   const isStillSo = ({ matter, channels }: Missed) =>
     channels.some((name) => {
       const because = whyNow(moment, name);
@@ -246,12 +233,12 @@ export const standingMatters = (
   const master = channels[MASTER_CHANNEL];
   const ofChannels = Object.entries(channels).flatMap(([name, { muted, gain, isOnAir }]) => [
     ...(muted ? [`muted ${name}`] : []),
-    ...(gain === 0 ? [`fader ${name}`] : []),
+    ...(isFaderDown(gain) ? [`fader ${name}`] : []),
     ...(isOnAir === false ? [`routing ${name}`] : []),
   ]);
   return [
     ...(master?.muted ? ['master-muted'] : []),
-    ...(master?.gain === 0 ? ['master-fader'] : []),
+    ...(master && isFaderDown(master.gain) ? ['master-fader'] : []),
     `solo ${soloedChannelOf(channels)}`,
     ...ofChannels,
     ...listGuestGroups(groups).flatMap(({ id }) => (isGroupOnAir(groups, id) ? [] : `group ${id}`)),

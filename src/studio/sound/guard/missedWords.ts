@@ -1,7 +1,7 @@
 import { guestNameOf } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { isMicLikeChannel, MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../channels';
-import { guestAudioChannelName } from '../guests/relayChannels';
+import { relayOfChannel } from '../guests/guestRelays';
 import type { Hearing } from '../guests/whoHears';
 import { channelTitle } from '../mixer/mixerViewModel';
 import { besidesMic } from '../mixer/othersOn';
@@ -24,8 +24,9 @@ const wordsOfStopped = ([first, ...others]: readonly string[], channels: Channel
   const name = isAll ? others[0] : first;
   const nothing = `No audio is reaching the ${place}`;
   if (name === undefined) return { title: nothing, text: `Your sources are playing, but the ${place} is silent.` };
-  const away = state.absentGuests.find((guest) => guestAudioChannelName(guest) === name);
-  const source = away ? guestNameOf(away) : titleOf(channels, name);
+  // Without a line, a guest has no channel.
+  const guest = relayOfChannel(state.absentGuests, name);
+  const source = guest ? guestNameOf(guest) : titleOf(channels, name);
   const channel = channels[name];
   const reason = () => {
     if (channel?.type === 'daw-audio' && channel.error) return `In Sources: ${channel.error}.`;
@@ -114,7 +115,8 @@ export const missedLines = (
     const source = is.channels.find((name) => name !== MASTER_CHANNEL);
     lines.push(`${title} - ${text} (${source === undefined ? 'stage=mixer' : `stage=capture source=${source}`})`);
   }
-  if (was && !is) {
+  // A guest who has lost their place is not back, nor is a source that the operator has removed.
+  if (was?.channels.every((name) => name in hearing.channels) && !is) {
     const show = showOf(state);
     if (show) lines.push(`audio restored to the ${show === 'broadcast' ? 'live broadcast' : show}`);
   }

@@ -1,10 +1,12 @@
 import { type Composition, isLayerSeen } from '../../composition';
-import { isMicLikeChannel, MASTER_CHANNEL, mayCarryVoices } from '../channels';
+import { isMicLikeChannel, mayCarryVoices } from '../channels';
 import type { Hearing, RoutedChannel } from '../guests/whoHears';
+import { isFaderDown } from '../model/gainLaw';
 import { MASTER_BUS } from '../model/routing';
+import { isMasterSilent } from '../model/solo';
 
 const isOpen = ({ muted, gain, connected, error }: RoutedChannel): boolean =>
-  !muted && gain > 0 && connected !== false && !error;
+  !muted && !isFaderDown(gain) && connected !== false && !error;
 
 /** "Talk" takes a microphone off the broadcast only while it is held. */
 const isOffBroadcast = ({ isForTalk, isOnAir, sends }: RoutedChannel): boolean =>
@@ -16,8 +18,7 @@ const isOffBroadcast = ({ isForTalk, isOnAir, sends }: RoutedChannel): boolean =
  * closes nothing.
  */
 export const isRoomClosed = (channels: Hearing['channels'], shown: Composition): boolean => {
-  const master = channels[MASTER_CHANNEL];
-  if (master?.muted || master?.gain === 0) return true;
+  if (isMasterSilent(channels)) return true;
   const open = Object.entries(channels).filter(([, channel]) => isOpen(channel));
   const isKeptOff = open.some(([name, channel]) => mayCarryVoices(name, channel) && isOffBroadcast(channel));
   // Behind a picture for the break, a DAW plays music, and a guest may have been forgotten.

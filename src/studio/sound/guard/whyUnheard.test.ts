@@ -10,6 +10,8 @@ test.each<[string, ChannelMap, string | undefined, string | undefined, talkback?
   ['its mute', { Mic: { ...open, muted: true } }, 'muted', 'muted'],
   ['a solo elsewhere', { Master: { ...open, solo: 'Music' } }, 'solo', 'solo'],
   ['its fader', { Mic: { ...open, gain: 0 } }, 'fader', 'fader'],
+  ['its fader, a little above the lowest position', { Mic: { ...open, gain: 4 } }, 'fader', 'fader'],
+  ['nothing, as soft music,', { Mic: { ...open, gain: 25 } }, undefined, undefined],
   ['its routing', { Mic: { ...open, isOnAir: false } }, 'routing', undefined],
   ['a muted Master', { Master: { ...open, muted: true } }, 'master-muted', undefined],
   ["the Master's fader", { Master: { ...open, gain: 0 } }, 'master-fader', undefined],

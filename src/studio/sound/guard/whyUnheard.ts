@@ -2,6 +2,7 @@ import { isContributing, isHoldingWebinar, type StudioState } from '../../runtim
 import { MASTER_CHANNEL } from '../channels';
 import { hasGuest } from '../guests/guestRelays';
 import type { Hearing } from '../guests/whoHears';
+import { isFaderDown } from '../model/gainLaw';
 import { MASTER_BUS } from '../model/routing';
 import { isOverruled } from '../model/solo';
 
@@ -40,9 +41,9 @@ export const whyUnheard = (
   const master = channels[MASTER_CHANNEL];
   if (!channel || channel.isForTalk) return undefined;
   if (listeners === 'audience' && master?.muted) return 'master-muted';
-  if (listeners === 'audience' && master?.gain === 0) return 'master-fader';
+  if (listeners === 'audience' && master && isFaderDown(master.gain)) return 'master-fader';
   if (channel.muted) return 'muted';
   if (isOverruled(channels, name)) return 'solo';
-  if (channel.gain === 0) return 'fader';
+  if (isFaderDown(channel.gain)) return 'fader';
   return listeners === 'audience' && !channel.sends.includes(MASTER_BUS) ? 'routing' : undefined;
 };

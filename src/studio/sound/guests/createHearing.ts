@@ -4,6 +4,7 @@ import type { ChannelBook } from '../channelBook';
 import { MASTER_BUS } from '../model/routing';
 import type { GuestGroupStore } from './guestGroupStore';
 import { BACKSTAGE_GROUP_ID } from './guestGroups';
+import { reconcileGuestAudioChannels } from './relayChannels';
 import { type Choices, type Hearing, isHeardOnceLetIn, whoHears } from './whoHears';
 
 type Given = {
@@ -11,6 +12,15 @@ type Given = {
   channels: Pick<ChannelBook, 'update'>;
   groups: Pick<GuestGroupStore, 'getState' | 'getTalkback' | 'subscribe' | 'setException' | 'setOnAir'>;
   userId: string;
+};
+
+type WithAbsent = Choices & Pick<StudioState, 'absentGuests' | 'restingChannels'>;
+
+/** As if those were here whose lines have just failed. */
+const withAbsentGuests = ({ absentGuests, restingChannels, ...choices }: WithAbsent): Choices => {
+  const relays = [...choices.relays, ...absentGuests];
+  const { channels } = reconcileGuestAudioChannels(relays, { channels: choices.channels, restingChannels });
+  return { ...choices, relays, channels };
 };
 
 /** Who hears whom now, and the keys that change it for one channel. */
@@ -21,8 +31,16 @@ export const createHearing = ({ store, channels, groups, userId }: Given) => {
     return { channels: all, relays, system, remoteProduction, ...ofGroups, userId };
   };
   const hearing: Readable<Hearing> = derive([store, groups], choices, whoHears);
+  const choicesWithAbsent = (): WithAbsent => {
+    const { absentGuests, restingChannels } = store.getState();
+    return { ...choices(), absentGuests, restingChannels };
+  };
   return {
     hearing,
+    /** Who should hear whom: a guest whose line has failed has no channel for now, and is missed. */
+    expected: derive([store, groups], choicesWithAbsent, (given) =>
+      given.absentGuests.length > 0 ? whoHears(withAbsentGuests(given)) : hearing.getState(),
+    ),
     isHeardOnceLetIn: (relayId: string): boolean => isHeardOnceLetIn(relayId, choices()),
     /** The "Broadcast" key of a source is its own. Everything else is an exception to the rules of the groups. */
     setChannelSend: (name: string, bus: string, isOn: boolean): void => {

@@ -1,10 +1,15 @@
-import { type GuestRelay, isAdmitted, isSilentAttendee, partOf } from '../../remote';
+import { type GuestRelay, isAdmitted, isAttendee, isSilentAttendee, partOf } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { guestIdOfBus } from '../model/routing';
 import { BACKSTAGE_GROUP_ID, type GuestGroupState, resolveGuestGroup, STAGE_GROUP_ID } from './guestGroups';
 import { busKeyOf } from './guestRelays';
 
-export type GroupedGuest = { bus: string; group: string };
+export type GroupedGuest = {
+  bus: string;
+  group: string;
+  /** They belong to the audience of a webinar, and may speak or be in the spotlight. */
+  isInAudience: boolean;
+};
 
 export type GuestChoices = Pick<StudioState, 'relays' | 'system' | 'remoteProduction'> & {
   groups: GuestGroupState;
@@ -34,7 +39,8 @@ export const guestsByGroup = (buses: readonly string[], choices: GuestChoices): 
   [...new Set(buses)].flatMap((bus) => {
     const relay = choices.relays.find((one) => busKeyOf(one) === guestIdOfBus(bus));
     const isHere = !relay || (isAdmitted(relay) && !isSilentAttendee(relay) && partOf(relay, choices) !== 'elsewhere');
-    return isHere ? { bus, group: groupOf(bus, relay, choices) } : [];
+    const isInAudience = choices.system === 'varbinar' && relay !== undefined && isAttendee(relay);
+    return isHere ? { bus, group: groupOf(bus, relay, choices), isInAudience } : [];
   });
 
 /** In a webinar, a group that was taken off the broadcast silences nobody: whoever is on stage is heard. */

@@ -7,6 +7,7 @@ import type { SoundInput } from '../graph/soundInputs';
 import { hearingOf } from '../hearing.fixture';
 import { isSilent } from '../model/solo';
 import { type GuestGroupState, normalizeGuestGroups } from './guestGroups';
+import type { Choices } from './whoHears';
 
 const channel = (type?: string, more: Partial<StudioAudioChannel> = {}): StudioAudioChannel => ({
   gain: 75,
@@ -132,4 +133,21 @@ test.each<[who: string, relay: Partial<GuestRecord>]>([
   const canvas = { remoteSources: [] };
   const given = { hearing, relays, inputs, shown: canvas, edited: canvas, fadeSeconds: 0, debugMode: 'all' };
   expect(planBroadcastRoutes(given)).toMatchObject({ routes: [{ sends: [] }], guestBuses: ['guest:Ben'] });
+});
+
+test.each<[keys: string, press: Partial<Choices>, hears: string[]]>([
+  ['usually', {}, ['speaker', 'audience', 'spotlight']],
+  ['while Vero is muted', { channels: { [MASTER_CHANNEL]: channel(undefined, { muted: true }) } }, ['speaker']],
+  ['while Vero is faded out', { channels: { [MASTER_CHANNEL]: channel(undefined, { gain: 0 }) } }, ['speaker']],
+  ['while its “Broadcast” is off', { channels: { Mic: channel(undefined, { isOnAir: false }) } }, ['speaker']],
+  ['during “Talk” to the stage', { talkback: 'stage' }, ['speaker']],
+])('%s, the microphone of a webinar reaches people who may speak there as it should', (_when, press, hears) => {
+  const relays = [
+    guest('speaker', { webinarRole: 'speaker' }),
+    guest('audience', { webinarRole: 'attendee', webinarMicOpen: true }),
+    guest('spotlight', { webinarRole: 'attendee', webinarMicOpen: true, isInSpotlight: true }),
+  ];
+  const channels = { Mic: channel(), [MASTER_CHANNEL]: channel(), ...press.channels };
+  const { sends = [] } = hearingOf({ relays, system: 'varbinar', ...press, channels }).channels.Mic ?? {};
+  expect(sends.filter((bus) => bus !== 'master')).toEqual(hears.map((id) => `guest:${id}`));
 });

@@ -2,6 +2,7 @@ import { type GuestRelay, isAdmitted, sharerIdOf, withFields } from '../../remot
 import type { StudioState } from '../../runtime';
 import { type ChannelMap, MICROPHONE_CHANNEL, RTMP_CHANNEL, type StudioAudioChannel } from '../channels';
 import { guestBusId, isGuestBus, MASTER_BUS } from '../model/routing';
+import { isMasterSilent } from '../model/solo';
 import { groupHearsSource, groupHearsVoices, groupTarget, isGroupOnAir } from './guestGroups';
 import { busKeyOf, relayOfChannel } from './guestRelays';
 import { type GroupedGuest, type GuestChoices, groupsIn, guestsByGroup } from './guestsByGroup';
@@ -50,13 +51,15 @@ const presentIn = (channels: ChannelMap, relays: readonly GuestRelay[]) =>
 
 /**
  * Who may hear each channel, before its mute, its fader and a solo. What the pictures decide comes in
- * `planBroadcastRoutes`. First comes "Talk", then what was set for one guest, for their group, and the group's rule.
+ * `planBroadcastRoutes`. Whoever speaks from the audience of a webinar hears what the audience hears, and nothing of a
+ * closed session. For guests, first comes "Talk", then what was set for one guest, for their group, and the group's rule.
  */
 export const whoHears = ({ channels, talkback, ...choices }: Choices): Hearing => {
   const groups = groupsIn(choices, choices.groups);
   const present = presentIn(channels, choices.relays);
   const buses = [...present.flatMap(({ ownBus }) => ownBus ?? []), ...activeGuestKeys(choices.relays)];
   const guests = guestsByGroup(buses, { ...choices, groups });
+  const isVeroSilent = isMasterSilent(channels);
 
   const routed = ({ name, channel, ownBus }: (typeof present)[number]): [string, RoutedChannel][] => {
     const speaker = guests.find(({ bus }) => bus === ownBus)?.group;
@@ -64,13 +67,15 @@ export const whoHears = ({ channels, talkback, ...choices }: Choices): Hearing =
     const exceptions = groups.exceptions[name] ?? {};
     const isForTalk = talkback !== null && isTalkMicrophone(name, channel);
     const isOnAir = speaker ? (exceptions[MASTER_BUS] ?? isGroupOnAir(groups, speaker)) : channel.isOnAir !== false;
-    const reaches = ({ bus, group }: GroupedGuest): boolean => {
+    const isForViewers = isOnAir && !isForTalk;
+    const reaches = ({ bus, group, isInAudience }: GroupedGuest): boolean => {
       if (bus === ownBus) return false;
+      if (isInAudience && (isVeroSilent || !isForViewers)) return false;
       if (isForTalk) return group === talkback;
       const byRule = speaker ? groupHearsVoices(groups, group, speaker) : groupHearsSource(groups, group, name);
       return exceptions[bus] ?? exceptions[groupTarget(group)] ?? byRule;
     };
-    const sends = [...(isOnAir && !isForTalk ? [MASTER_BUS] : []), ...guests.filter(reaches).map(({ bus }) => bus)];
+    const sends = [...(isForViewers ? [MASTER_BUS] : []), ...guests.filter(reaches).map(({ bus }) => bus)];
     return [[name, { ...channel, ownBus, sends, isForTalk }]];
   };
   return { guests, channels: Object.fromEntries(present.flatMap(routed)) };

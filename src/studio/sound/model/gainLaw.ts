@@ -21,6 +21,10 @@ export const faderToDb = (fader: number): number => {
 export const dbToFader = (db: number): number =>
   clampFader(db <= 0 ? UNITY_FADER * (1 - db / FLOOR_DB) : UNITY_FADER + (db * (100 - UNITY_FADER)) / BOOST_DB);
 
+const INAUDIBLE_DB = -50;
+/** Nobody hears the channel. A fade by hand often ends a little above the lowest position. */
+export const isFaderDown = (fader: number): boolean => faderToDb(fader) <= INAUDIBLE_DB;
+
 export const faderToGain = (fader: number): number => dbToGain(faderToDb(fader));
 
 export const channelGain = (channel: StudioAudioChannel | undefined): number =>

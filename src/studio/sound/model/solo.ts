@@ -1,4 +1,5 @@
 import { type ChannelMap, MASTER_CHANNEL, mayCarryVoices, type StudioAudioChannel } from '../channels';
+import { isFaderDown } from './gainLaw';
 
 /** Also the name of a channel that has just gone: the others stay silent until the solo is over. */
 export const soloedChannelOf = (channels: ChannelMap): string | undefined => channels[MASTER_CHANNEL]?.solo;
@@ -10,6 +11,10 @@ export const isOverruled = (channels: ChannelMap, name: string): boolean =>
 /** Whether nobody hears a channel, because of its own mute or a solo. */
 export const isSilent = (channels: ChannelMap, name: string): boolean =>
   channels[name]?.muted !== false || isOverruled(channels, name);
+
+/** Whether "Mute Vero" or the Master's fader keeps everything from the audience. */
+export const isMasterSilent = ({ [MASTER_CHANNEL]: master }: ChannelMap): boolean =>
+  master !== undefined && (master.muted || isFaderDown(master.gain));
 
 export const withChannelFields = (
   channels: ChannelMap,

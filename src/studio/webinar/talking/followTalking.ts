@@ -46,11 +46,12 @@ type Given = {
   levels: Levels;
   ask: Guests['ask'];
   setTalking: (id: PersonId | null) => void;
+  isRoomClosed: Sound['isRoomClosed'];
   runEvery: RunEvery;
 };
 
 /** Follows the levels of the people in the webinar, and tells the stage and the room who is talking. */
-export const followTalking = ({ store, levels, ask, setTalking, runEvery }: Given): (() => void) => {
+export const followTalking = ({ store, levels, ask, setTalking, isRoomClosed, runEvery }: Given): (() => void) => {
   let talking = NOBODY_TALKS;
   let stopListening = () => {};
   let told = { productionId: '', name: '', at: 0 };
@@ -67,7 +68,8 @@ export const followTalking = ({ store, levels, ask, setTalking, runEvery }: Give
     const state = store.getState();
     talking = detectTalking(talking, listOpenVoices(state, levels), performance.now());
     setTalking(talking.id);
-    const room = openRoomOf(state);
+    // The audience does not learn who speaks in a closed session.
+    const room = isRoomClosed() ? '' : openRoomOf(state);
     if (room) tell(room, nameOf(state, talking.id));
     else tell(told.productionId, '');
   };

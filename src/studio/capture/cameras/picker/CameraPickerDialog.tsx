@@ -1,11 +1,12 @@
 import { useEffect, useState } from 'react';
 import { createStore, patch, useStore } from '../../../../store';
 import { useIsShown } from '../../../../ui';
+import type { Composition } from '../../../composition';
 import { useStudio } from '../../../runtime';
+import { canvasesOf } from '../../../scenes';
 import { useCapture } from '../../createCapture';
-import { isNamed } from '../../devices/knownDevices';
 import { CameraPicker } from './CameraPicker';
-import { cameraRows, selectedRow } from './cameraRows';
+import { cameraRows, likelyCamera, selectedRow } from './cameraRows';
 import { useCameraPreview } from './useCameraPreview';
 
 /** Kept between two openings of the picker. */
@@ -17,21 +18,20 @@ const choices = createStore<{ picked: string | null; isPhysicalOnly: boolean }>(
 /** If a layer waits for a camera, the chosen one goes there. */
 export const CameraPickerDialog = ({ onClose }: { onClose: () => void }) => {
   const { addCamera, cancelRelink, refreshDevices, waitingSlot } = useCapture().actions;
-  const cameras = useStudio((state) => state.cameras);
-  const sources = useStudio((state) => state.cameraSources);
-  const preferred = useStudio((state) => state.selectedCameraId);
+  const state = useStudio((all) => all);
   const { picked, isPhysicalOnly } = useStore(choices, (all) => all);
   const [isAdding, setAdding] = useState(false);
   const isShown = useIsShown();
   const [waitingId] = useState(() => waitingSlot('camera'));
-  const waiting = sources.find(({ id }) => id === waitingId);
+  const waiting = state.cameraSources.find(({ id }) => id === waitingId);
 
-  const rows = cameraRows(cameras, sources, isPhysicalOnly);
-  const alike = cameras.find(
-    ({ deviceId, label }) =>
-      isNamed(label, waiting?.deviceLabel) && !sources.some((other) => other.enabled && other.deviceId === deviceId),
-  );
-  const selected = selectedRow(rows, picked, alike?.deviceId ?? preferred);
+  // A layer that waits has an id, too, but perhaps that of another camera by now.
+  const shownIn = (canvases: readonly Composition[]) =>
+    canvases.flatMap(({ cameraSources }) => cameraSources.filter(({ enabled }) => enabled));
+  const shown = { here: shownIn([state]), inScenes: shownIn(canvasesOf(state)) };
+  const rows = cameraRows(state.cameras, shown.inScenes, isPhysicalOnly);
+  const likely = likelyCamera(state.cameras, waiting?.deviceLabel, shown);
+  const selected = selectedRow(rows, picked, likely?.deviceId ?? state.selectedCameraId);
   const { preview, retry, close: closePreview } = useCameraPreview(isAdding ? undefined : selected?.deviceId);
 
   useEffect(() => void refreshDevices(), [refreshDevices]);

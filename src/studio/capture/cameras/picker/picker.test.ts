@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { openCameraPreview } from './cameraPreview';
-import { cameraRows, selectedRow } from './cameraRows';
+import { cameraRows, likelyCamera, selectedRow } from './cameraRows';
 
 const CAMERAS = [
   { deviceId: 'soft', label: 'My V-Cam' },
@@ -9,7 +9,8 @@ const CAMERAS = [
 ];
 
 test('a row tells its kind and how many layers have it', () => {
-  const rows = cameraRows(CAMERAS, [{ deviceId: 'table' }, { deviceId: 'table' }], false);
+  const layers = ['camera 1', 'camera 2', 'camera 1'].map((id) => ({ id, deviceId: 'table' }));
+  const rows = cameraRows(CAMERAS, layers, false);
   expect(rows.map(({ detail }) => detail)).toEqual(['Virtual camera', 'Physical camera · 2 in use', 'Physical camera']);
 });
 
@@ -22,6 +23,17 @@ test.each([
   [CAMERAS.slice(0, 1), true, 'soft', '', undefined],
 ])('the selection, case %#', (cameras, isPhysicalOnly, picked, preferred, expected) => {
   expect(selectedRow(cameraRows(cameras, [], isPhysicalOnly), picked, preferred)?.deviceId).toBe(expected);
+});
+
+test.each([
+  ['one that no scene shows', ['one'], ['one', 'two'], 'three'],
+  ['one that this scene does not show', ['one'], ['one', 'two', 'three'], 'two'],
+  ['none, if this scene shows all of them', ['one', 'two', 'three'], ['one', 'two', 'three'], undefined],
+])('"Reconnect" selects among equal cameras %s', (_which, here, inScenes, expected) => {
+  const cameras = ['one', 'two', 'three'].map((deviceId) => ({ deviceId, label: 'HD Cam' }));
+  const shown = (ids: string[]) => ids.map((deviceId) => ({ deviceId }));
+  const likely = likelyCamera([...CAMERAS, ...cameras], 'HD Cam', { here: shown(here), inScenes: shown(inScenes) });
+  expect(likely?.deviceId).toBe(expected);
 });
 
 test('a preview that answers after it was closed is stopped, and never shown', async () => {
