@@ -48,3 +48,15 @@ test('the page shows the last picture of a lost connection until another one del
   setTrack('guest', null);
   expect([shown(), ended()]).toEqual([undefined, [true, true, true, true]]);
 });
+
+test('a source that changes to a track which another one shows already does not wait for its first picture', () => {
+  const store = createStore(createDefaultStudioState(null));
+  const { sources, setTrack } = createFeeds({ store, notices: { showNoticeModal: () => {} }, addLog: () => {} });
+  const slides = trackOf('slides');
+  setTrack('one', slides);
+  setTrack('two', trackOf('notes'));
+  for (const worker of TestWorker.all) worker.deliver(640);
+  setTrack('two', slides, { isContinued: true });
+  expect(shownFeed(sources.getState().two)?.track).toBe(slides);
+  expect(TestWorker.all.map(({ hasEnded }) => hasEnded)).toEqual([false, true]);
+});

@@ -110,13 +110,12 @@ export const createFeeds = ({ store, notices, addLog }: Given) => {
   const setTrack = (sourceId: string, track: MediaStreamTrack | null, { isContinued = false } = {}) => {
     const { [sourceId]: before, ...others } = sources.getState();
     if ((before?.track ?? null) === track) return;
-    const last = isContinued ? shownFeed(before) : undefined;
-    const feeds =
-      track?.readyState === 'live'
-        ? { ...others, [sourceId]: { ...openFeed(sourceId, track), isContinued, ...(last?.size && { last }) } }
-        : others;
+    const feed = track?.readyState === 'live' ? openFeed(sourceId, track) : undefined;
+    // Another source may show the track already, so that its picture is there at once.
+    const last = isContinued && !feed?.size ? shownFeed(before) : undefined;
+    const feeds = feed ? { ...others, [sourceId]: { ...feed, isContinued, ...(last?.size && { last }) } } : others;
     sources.update(() => feeds);
-    for (const feed of [before, before?.last]) if (feed) endUnused(feed);
+    for (const old of [before, before?.last]) if (old) endUnused(old);
   };
 
   const stopFollowingRate = watch(store, rateOf, (fps) => {
