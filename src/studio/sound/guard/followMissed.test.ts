@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from '../../../store';
 import { emptyComposition, type ScreenSource } from '../../composition';
-import type { RelayRecord } from '../../remote';
+import type { GuestRecord } from '../../remote';
 import { closedOf, createNotices, patch, type StudioState, tellAgainAtStart } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { createChannelBook } from '../channelBook';
@@ -82,8 +82,8 @@ const openStudio = () => {
       await vi.advanceTimersByTimeAsync(10_000);
     },
     /** As when the service no longer hears from a guest: their picture keeps its place, and their channel goes. */
-    dropGuest: async ({ isMuted = false, part = {} }: { isMuted?: boolean; part?: Partial<RelayRecord> } = {}) => {
-      const ada: RelayRecord = {
+    dropGuest: async ({ isMuted = false, part = {} }: { isMuted?: boolean; part?: Partial<GuestRecord> } = {}) => {
+      const ada: GuestRecord = {
         id: 'production:ada',
         contributionId: 'ada',
         sourceType: 'mobile-device',
@@ -93,7 +93,7 @@ const openStudio = () => {
         stage: 'program',
         isHeard: true,
         ...part,
-      } as RelayRecord;
+      };
       const mixed = reconcileGuestAudioChannels([ada], store.getState());
       const networkHealth = { ...store.getState().networkHealth, online: true };
       patch(store, { isVero: true, networkHealth, relays: [ada], ...mixed });
