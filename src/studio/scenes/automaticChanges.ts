@@ -9,12 +9,12 @@ type Given = { store: Store<StudioState>; changeHistory: Canvas['changeHistory']
 export const createAutomaticChanges = ({ store, changeHistory }: Given) => ({
   /** Changes one scene, which may be open. */
   inScene: (sceneId: string, change: CanvasChange) => {
-    if (store.getState().activeScene === sceneId) changeHistory(change);
+    if (store.getState().activeScene === sceneId) changeHistory(change, 'production');
     store.update((state) => withSceneChanged(state, sceneId, change));
   },
   /** Changes the production on the canvas, but not the one that is set aside. */
   inProduction: (change: CanvasChange) => {
-    changeHistory(change);
+    changeHistory(change, 'production');
     store.update((state) => changeEveryScene(state, change));
   },
   everywhere: (change: CanvasChange) => {

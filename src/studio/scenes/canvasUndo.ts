@@ -91,12 +91,16 @@ export const createCanvasUndo = ({ store, isInteracting, notices }: Given) => {
     startAfresh,
     /** What follows is a new step, however soon. */
     endStep,
-    /** For automatic changes: they are not steps, and undo does not revert them. */
-    changeHistory: (change: Parameters<typeof history.changeAll>[0]) => {
-      for (const each of Object.values(histories)) each.changeAll(change);
+    /**
+     * For automatic changes: they are not steps, and undo does not revert them. `production`: the one that is set aside
+     * does not change, and undo must not bring the change there later.
+     */
+    changeHistory: (
+      change: Parameters<typeof history.changeAll>[0],
+      where: 'everywhere' | 'production' = 'everywhere',
+    ) => {
+      for (const each of where === 'everywhere' ? Object.values(histories) : [history]) each.changeAll(change);
     },
-    /** The same, but only for the production on the canvas. */
-    changeSteps: (change: Parameters<typeof history.changeAll>[0]) => history.changeAll(change),
     actions: { undoCanvas: step('undo'), redoCanvas: step('redo') },
     dispose: () => {
       clearTimeout(timer);
