@@ -20,6 +20,7 @@ type Given = Attempt & {
   authorization?: { scheme?: string; token?: string } | null;
   /** The caller stops the track, so it can keep the last picture after the connection has ended. */
   onPicture: (track: MediaStreamTrack) => void;
+  /** The track ends with the connection. */
   onSound: (track: MediaStreamTrack) => void;
   onUnreadable: (isUnreadable: boolean) => void;
 };
@@ -41,9 +42,10 @@ export const readStream = ({ address, authorization, signal, lost, ...given }: G
     worker.onmessage = ({ data }: MessageEvent<FromReader>) => {
       if (data.kind === 'ended') return end(ENDINGS[data.reason]);
       if (data.kind === 'unreadable') return given.onUnreadable(data.isUnreadable);
+      if (data.kind === 'sound') return given.onSound(sounds);
       if (data.kind === 'open') {
         standing = setTimeout(stands, STANDS_AFTER_MS);
-        return given.onSound(sounds);
+        return;
       }
       isPictureGiven = true;
       given.onPicture(pictures);
@@ -52,6 +54,8 @@ export const readStream = ({ address, authorization, signal, lost, ...given }: G
       clearTimeout(standing);
       stopWatching();
       worker.terminate();
+      // The mixer notices that nothing comes any more.
+      sounds.stop();
       if (!isPictureGiven) pictures.stop();
     });
 

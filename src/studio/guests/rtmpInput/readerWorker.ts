@@ -43,6 +43,7 @@ const openTracks = ({ pictures, sounds }: ToReader) => {
   const pictureWriter = pictures.getWriter();
   const soundWriter = sounds.getWriter();
   let hasPicture = false;
+  let hasSound = false;
   return {
     show: (frame: VideoFrame) => {
       pictureWriter.write(frame).catch(() => frame.close());
@@ -53,6 +54,8 @@ const openTracks = ({ pictures, sounds }: ToReader) => {
     },
     hear: (data: AudioData) => {
       soundWriter.write(data).catch(() => data.close());
+      if (!hasSound) tell({ kind: 'sound' });
+      hasSound = true;
     },
   };
 };

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from '../../../store';
-import { emptyComposition } from '../../composition';
-import type { OnAir } from '../../program';
+import { emptyComposition, type ScreenSource } from '../../composition';
 import type { RelayRecord } from '../../remote';
 import { closedOf, createNotices, patch, type StudioState, tellAgainAtStart } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
@@ -26,7 +25,7 @@ const openStudio = () => {
   const channels = { Mic: { ...open, muted: true }, Lavalier: { ...open, type: 'audio-interface' }, Master: open };
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), channels });
   const empty = emptyComposition(store.getState());
-  const onAir = createStore({ sceneId: 'talk', composition: empty } as OnAir);
+  const onAir = createStore({ composition: empty });
   const notices = createNotices(store);
   const levels: Record<string, number> = {};
   const heard = createStore<HeardChannels>(
@@ -117,9 +116,10 @@ const openStudio = () => {
       silent.delete('guest:ada');
       await vi.advanceTimersByTimeAsync(2000);
     },
-    take: (shows: 'a picture' | 'a camera') => {
+    take: (shows: 'a picture' | 'a camera' | 'a screen') => {
       const cameraSources = shows === 'a camera' ? [camera] : [];
-      onAir.update((now) => ({ ...now, sceneId: `${now.sceneId}+`, composition: { ...empty, cameraSources } }));
+      const screenShares = shows === 'a screen' ? [camera as unknown as ScreenSource] : [];
+      onAir.update(() => ({ composition: { ...empty, cameraSources, screenShares } }));
     },
     /** The scene stays on Vero, and its camera is visible again. */
     openEye: () => onAir.update((now) => ({ ...now, composition: { ...empty, cameraSources: [camera] } })),
@@ -187,6 +187,28 @@ test.each<[string, (studio: Studio) => unknown, boolean]>([
     'after a TAKE to a camera, in silence',
     ({ update, take }) => {
       update('Lavalier', { muted: true });
+      take('a camera');
+    },
+    true,
+  ],
+  [
+    'after a TAKE from one camera to another, in a closed session',
+    async ({ update, take, close, talk }) => {
+      update('Lavalier', { muted: true });
+      take('a camera');
+      await talk(5, 'Mic');
+      close();
+      take('a camera');
+    },
+    false,
+  ],
+  [
+    'after a TAKE from a screen to a camera, in silence',
+    async ({ update, take, close, talk }) => {
+      update('Lavalier', { muted: true });
+      take('a screen');
+      await talk(5, 'Mic');
+      close();
       take('a camera');
     },
     true,

@@ -1,5 +1,5 @@
 import { type Readable, watch } from '../../../store';
-import { peopleIn } from '../../composition';
+import { type Composition, isLayerSeen } from '../../composition';
 import type { OnAir } from '../../program';
 import { isSharedScreen, type RelayRecord } from '../../remote';
 import { type Notices, patch, type Store, type StudioState } from '../../runtime';
@@ -19,7 +19,7 @@ const EVERY_MS = 1000;
 
 type Given = {
   store: Store<StudioState>;
-  onAir: Readable<Pick<OnAir, 'composition' | 'sceneId'>>;
+  onAir: Readable<Pick<OnAir, 'composition'>>;
   /** With the guests whose lines have just failed. */
   hearing: Readable<Hearing>;
   groups: Pick<GuestGroupStore, 'getState'>;
@@ -29,11 +29,9 @@ type Given = {
   addLog: (line: string) => void;
 };
 
-/** The ids of the scene on Vero and of the people in its picture. They may come with a TAKE, or by their eye alone. */
-const whatIsShown = ({ sceneId, composition }: Pick<OnAir, 'composition' | 'sceneId'>): string[] => [
-  sceneId,
-  ...peopleIn(composition).map(({ id }) => id),
-];
+/** Whether people are in the picture, and whether a screen is. One camera after another brings nobody new. */
+const whoIsSeen = ({ cameraSources, remoteSources, screenShares }: Composition): boolean[] =>
+  [[...cameraSources, ...remoteSources], screenShares].map((layers) => layers.some(isLayerSeen));
 
 /** Listens to the channels once a second, and keeps `state.missed`. */
 export const followMissed = ({ store, onAir, hearing, groups, mix, inputs, notices, addLog }: Given) => {
@@ -115,10 +113,14 @@ export const followMissed = ({ store, onAir, hearing, groups, mix, inputs, notic
     watch(store, listenersOf, start),
     // A notice that has been answered goes at once.
     hearing.subscribe(() => look({})),
-    watch(onAir, whatIsShown, (now, before) => {
-      const hasCome = now.some((id) => !before.includes(id));
-      if (hasCome && isEverybodySilent(momentWith({}))) notices.keepClosed(MISSED, []);
-    }),
+    watch(
+      onAir,
+      ({ composition }) => whoIsSeen(composition),
+      (now, before) => {
+        const hasCome = now.some((isSeen, index) => isSeen && !before[index]);
+        if (hasCome && isEverybodySilent(momentWith({}))) notices.keepClosed(MISSED, []);
+      },
+    ),
   ];
   return {
     /** Keeps a notice while the operator reads it. Returns the function that lets it go. */

@@ -38,6 +38,8 @@ type Given = {
   sounds?: Record<string, number>;
   shows?: 'people' | 'slides' | 'Ada' | 'a film';
   hasGuest?: boolean;
+  /** The guest has muted their own microphone. */
+  isSelfMuted?: boolean;
   groups?: object;
   talkback?: string;
   stopped?: string[];
@@ -58,7 +60,7 @@ const toldAfter = (seconds: number, given: Given): string => {
     closed = [],
   } = given;
   const start = createDefaultStudioState(null);
-  const relays: RelayRecord[] = hasGuest ? [ada] : [];
+  const relays: RelayRecord[] = hasGuest ? [{ ...ada, contributorSelfMuted: given.isSelfMuted }] : [];
   const voices = {
     ...CHANNELS,
     ...(hasGuest && { 'guest:ada': channel('guest', { label: 'Ada' }) }),
@@ -126,6 +128,16 @@ test.each<[situation: string, given: Given, told: string]>([
   [
     'the camera is on air again, and nobody of the room is heard',
     { keys: ROOM_OFF, sounds: { Mic: 0.1 }, hasGuest: true },
+    'routing Mic',
+  ],
+  [
+    'only a guest is in the picture, who is heard, and the host is off the broadcast',
+    { keys: ROOM_OFF, sounds: { Mic: 0.1 }, shows: 'Ada' },
+    '',
+  ],
+  [
+    '… and the guest has muted their own microphone',
+    { keys: ROOM_OFF, sounds: { Mic: 0.1 }, shows: 'Ada', isSelfMuted: true },
     'routing Mic',
   ],
   [

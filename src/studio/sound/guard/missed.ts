@@ -10,7 +10,7 @@ import {
 } from '../channels';
 import type { HeardChannels } from '../graph/routes';
 import { BACKSTAGE_GROUP_ID, type GuestGroupState, isGroupOnAir, listGuestGroups } from '../guests/guestGroups';
-import { busKeyOf, hasGuest } from '../guests/guestRelays';
+import { busKeyOf, hasGuest, isRelayMuted } from '../guests/guestRelays';
 import type { Hearing, RoutedChannel } from '../guests/whoHears';
 import { isFaderDown } from '../model/gainLaw';
 import { guestBusId, MASTER_BUS } from '../model/routing';
@@ -61,10 +61,13 @@ const whyNow = ({ state, hearing }: Moment, name: string): UnheardBecause | unde
   whyUnheard(hearing.channels, name, listenersOf(state));
 /** Also false for a channel without a source. */
 const isOnVero = ({ heard }: Moment, name: string): boolean => heard[name]?.isInPreview === false;
-const isHeard = (moment: Moment, isWanted: IsWanted): boolean =>
-  Object.entries(moment.hearing.channels).some(
-    ([name, channel]) => isWanted(name, channel) && isOnVero(moment, name) && !whyNow(moment, name),
+const isHeard = (moment: Moment, isWanted: IsWanted): boolean => {
+  const { channels } = moment.hearing;
+  const isOpen = (name: string) => !whyNow(moment, name) && !isRelayMuted(moment.state.relays, channels, name);
+  return Object.entries(channels).some(
+    ([name, channel]) => isWanted(name, channel) && isOnVero(moment, name) && isOpen(name),
   );
+};
 
 const isVoice: IsWanted = (name, channel) => mayCarryVoices(name, channel) || channel.type === 'guest';
 const isDaw: IsWanted = (_name, { type }) => type === 'daw-audio';

@@ -26,7 +26,7 @@ test.each<[because: Missed['because'], name: string, more: object, title: string
     "You're muted",
     '“USB Desk” is on. “Voice” is muted. Click to unmute your own microphone, too.',
   ],
-  ['muted', 'desk', { desk }, '“USB Desk” is muted', 'Somebody is speaking there. Click to unmute.'],
+  ['muted', 'desk', { desk }, '“USB Desk” is muted', 'Nobody hears it. Click to unmute.'],
   [
     'solo',
     'desk',
@@ -41,7 +41,15 @@ test.each<[because: Missed['because'], name: string, more: object, title: string
     '“Voice” is muted, and nobody else is heard',
     'Its solo is on. Everybody else is silent until you clear it.',
   ],
+  ['master-muted', 'desk', { desk }, 'Vero audio is muted', 'Viewers hear nothing. Click to unmute.'],
   ['fader', 'daw', { daw }, 'The fader of “Voice” is at the bottom', 'Nobody hears it. Raise it in the mixer.'],
+  [
+    'stopped',
+    'desk',
+    { desk },
+    '“USB Desk” is no longer reaching the live broadcast',
+    "It is muted on the device or in the computer's sound settings. Unmute it there.",
+  ],
   [
     'stopped',
     'daw',

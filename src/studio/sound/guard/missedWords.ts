@@ -27,14 +27,15 @@ const wordsOfStopped = ([first, ...others]: readonly string[], channels: Channel
   // Without a line, a guest has no channel.
   const guest = relayOfChannel(state.absentGuests, name);
   const source = guest ? guestNameOf(guest) : titleOf(channels, name);
-  const { type, error } = channels[name] ?? {};
-  return {
-    title: isAll ? nothing : `“${source}” is no longer reaching the ${place}`,
-    text:
-      type === 'daw-audio' && error
-        ? `In Sources: ${error}.`
-        : `The “${source}” source stopped producing audio (the track ended, disconnected, or was detached from the mixer).`,
+  const channel = channels[name];
+  const reason = () => {
+    if (channel?.type === 'daw-audio' && channel.error) return `In Sources: ${channel.error}.`;
+    // A device that was unplugged has an error.
+    if (channel && isMicLikeChannel(name, channel) && !channel.error)
+      return "It is muted on the device or in the computer's sound settings. Unmute it there.";
+    return `The “${source}” source stopped producing audio (the track ended, disconnected, or was detached from the mixer).`;
   };
+  return { title: isAll ? nothing : `“${source}” is no longer reaching the ${place}`, text: reason() };
 };
 
 const wordsOfMutedMic = (channels: Channels): MissedWords => {
@@ -56,6 +57,7 @@ export const missedWords = (
   const isOwn = name === MICROPHONE_CHANNEL;
   const title = `“${titleOf(channels, name)}”`;
   const isOnlyRecorded = showOf(state) === 'recording';
+  const silence = isOnlyRecorded ? 'Your recording has no sound.' : 'Viewers hear nothing.';
   const inMixer = 'Raise it in the mixer.';
   switch (because) {
     case 'stopped':
@@ -78,9 +80,9 @@ export const missedWords = (
       };
     }
     case 'master-muted':
-      return { title: 'Vero audio is muted', text: 'Did you want to talk? Click to unmute.', key: 'Unmute Vero' };
+      return { title: 'Vero audio is muted', text: `${silence} Click to unmute.`, key: 'Unmute Vero' };
     case 'master-fader':
-      return { title: 'The Master fader is at the bottom', text: `Nobody hears you. ${inMixer}` };
+      return { title: 'The Master fader is at the bottom', text: `${silence} ${inMixer}` };
     case 'fader':
       return isOwn
         ? { title: "Your microphone's fader is at the bottom", text: `Nobody hears you. ${inMixer}` }
@@ -91,12 +93,10 @@ export const missedWords = (
         text: 'Its "Broadcast" key in the mixer is off.',
         key: 'Turn it on',
       };
-    case 'muted': {
-      if (isOwn) return wordsOfMutedMic(channels);
-      const isSpoken = isMicLikeChannel(name, channels[name] ?? {});
-      const what = isSpoken ? 'Somebody is speaking there.' : 'Nobody hears it.';
-      return { title: `${title} is muted`, text: `${what} Click to unmute.`, key: 'Unmute' };
-    }
+    case 'muted':
+      return isOwn
+        ? wordsOfMutedMic(channels)
+        : { title: `${title} is muted`, text: 'Nobody hears it. Click to unmute.', key: 'Unmute' };
   }
 };
 
