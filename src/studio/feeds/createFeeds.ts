@@ -110,12 +110,12 @@ export const createFeeds = ({ store, notices, addLog }: Given) => {
   const setTrack = (sourceId: string, track: MediaStreamTrack | null, { isContinued = false } = {}) => {
     const { [sourceId]: before, ...others } = sources.getState();
     if ((before?.track ?? null) === track) return;
-    const last = isContinued ? shownFeed(before) : undefined;
-    const feeds =
-      track?.readyState === 'live'
-        ? { ...others, [sourceId]: { ...openFeed(sourceId, track), isContinued, ...(last?.size && { last }) } }
-        : others;
-    sources.update(() => feeds);
+    if (track?.readyState === 'live') {
+      const feed = openFeed(sourceId, track);
+      // Another source may show this track already. Its picture is there, and will not be announced again.
+      const last = isContinued && !feed.size ? shownFeed(before) : undefined;
+      sources.update(() => ({ ...others, [sourceId]: { ...feed, isContinued, ...(last?.size && { last }) } }));
+    } else sources.update(() => others);
     for (const feed of [before, before?.last]) if (feed) endUnused(feed);
   };
 

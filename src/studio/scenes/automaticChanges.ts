@@ -18,7 +18,7 @@ export const createAutomaticChanges = ({ store, changeHistory }: Given) => ({
     store.update((state) => changeEveryScene(state, change));
   },
   everywhere: (change: CanvasChange) => {
-    changeHistory(change);
+    changeHistory(change, { isEverywhere: true });
     store.update((state) => changeEveryCanvas(state, change));
   },
 });

@@ -91,12 +91,13 @@ export const createCanvasUndo = ({ store, isInteracting, notices }: Given) => {
     startAfresh,
     /** What follows is a new step, however soon. */
     endStep,
-    /** For automatic changes: they are not steps, and undo does not revert them. */
-    changeHistory: (change: Parameters<typeof history.changeAll>[0]) => {
-      for (const each of Object.values(histories)) each.changeAll(change);
+    /**
+     * For automatic changes: they are not steps, and undo does not revert them. `isEverywhere`: the change also applies to
+     * the production that is set aside.
+     */
+    changeHistory: (change: Parameters<typeof history.changeAll>[0], { isEverywhere = false } = {}) => {
+      for (const each of isEverywhere ? Object.values(histories) : [history]) each.changeAll(change);
     },
-    /** The same, but only for the production on the canvas. */
-    changeSteps: (change: Parameters<typeof history.changeAll>[0]) => history.changeAll(change),
     actions: { undoCanvas: step('undo'), redoCanvas: step('redo') },
     dispose: () => {
       clearTimeout(timer);

@@ -46,7 +46,6 @@ export const createCanvas = ({ store, previews, addLog, captures, notices, isEdi
     forgetSteps: undo.startAfresh,
     endStep: undo.endStep,
     changeHistory: undo.changeHistory,
-    changeSteps: undo.changeSteps,
     actions: {
       undoCanvas: unlessMoving(undo.actions.undoCanvas),
       redoCanvas: unlessMoving(undo.actions.redoCanvas),

@@ -67,7 +67,7 @@ const newcomersIn = (before: StagePlan | null, after: StagePlan | null): string[
 const isWatched = (state: StudioState): boolean => isWebinarOpen(state) || isAtWork(state);
 
 export type StageNeeds = {
-  canvas: Pick<Canvas, 'transforms' | 'changeSteps'> & { actions: Pick<Canvas['actions'], 'toggleCamera'> };
+  canvas: Pick<Canvas, 'transforms' | 'changeHistory'> & { actions: Pick<Canvas['actions'], 'toggleCamera'> };
   captured: Sources['captured'];
   /** Hides the films that cover a layer with their last frame. */
   clearWay: (layerId: string) => void;
@@ -136,7 +136,7 @@ export const createStage = ({ store, settings, canvas, captured, clearWay, page 
     const arranged = arrangeStage(before, presentOn(before, sources), wishes, isOpened);
     const after = withTileMode(withSpotlight(arranged.state, wishes.spotlight), wishes.stage.showNames);
     if (CANVAS.some((field) => after[field] !== before[field]))
-      canvas.changeSteps(withPlacesOf(after, arranged.placed, after.layerOrder !== before.layerOrder));
+      canvas.changeHistory(withPlacesOf(after, arranged.placed, after.layerOrder !== before.layerOrder));
     patch(onStage, arranged.onStage);
     store.update(() => after);
     knownScene = after.activeScene;
@@ -154,7 +154,7 @@ export const createStage = ({ store, settings, canvas, captured, clearWay, page 
     watch(
       store,
       (state) => ownCameraOf(state)?.id,
-      () => store.getState().system === 'varbinar' && canvas.changeSteps(withCameraOf(store.getState())),
+      () => store.getState().system === 'varbinar' && canvas.changeHistory(withCameraOf(store.getState())),
     ),
     // In the next room, these choices would hide everybody else, and the slides.
     watch(store, isWebinarOpen, (isOpen) => {
@@ -177,7 +177,7 @@ export const createStage = ({ store, settings, canvas, captured, clearWay, page 
     keepFirstCamera: () => {
       if (store.getState().system !== 'varbinar') return;
       store.update((state) => withHostCamera(state, true));
-      canvas.changeSteps(withFirstCameraOf(store.getState()));
+      canvas.changeHistory(withFirstCameraOf(store.getState()));
     },
     actions: {
       ...choices.actions,
