@@ -14,7 +14,7 @@ import { paste } from './harness/clipboard';
 import { runtimeOf } from './harness/program';
 import { chooseInSceneMenu } from './harness/recording';
 import { startService } from './harness/service';
-import { signIn, startSignedIn } from './harness/signedIn';
+import { SMALL_PICTURE, signIn, startSignedIn } from './harness/signedIn';
 import { eventually, test } from './harness/studio';
 
 const INGEST = { path: 'webrtc/owner-ingest' };
@@ -36,7 +36,7 @@ const chipsBecome = (page: Page, ...chips: string[]) =>
 test('whatever the service does to a start or an end, the operator is told, and can go on and off air', async ({
   computer,
 }) => {
-  const { page, service, studio } = await startSignedIn(computer);
+  const { page, service, studio } = await startSignedIn(computer, { production: SMALL_PICTURE });
   const hall = await addRtmpServer(page, computer, 'Hall');
 
   await service.refuse(INGEST, { status: 500, message: `Cannot send to ${hall.streamKey}.` });
@@ -79,7 +79,7 @@ test('whatever the service does to a start or an end, the operator is told, and 
 test('an exit on air is no failure for the next start; after a crash it says how to resume, and sends nothing', async ({
   computer,
 }) => {
-  const { studio, page, service, account } = await startSignedIn(computer);
+  const { studio, page, service, account } = await startSignedIn(computer, { production: SMALL_PICTURE });
   const hall = await addRtmpServer(page, computer, 'Hall');
   const startAgain = async () => {
     const next = computer.start({ env: service.studioEnvironment });
@@ -165,7 +165,7 @@ test('a lost destination and a lost service come back by themselves, or the broa
 test('a changed selection reaches the running broadcast without a gap for destinations that stay', async ({
   computer,
 }) => {
-  const { page } = await startSignedIn(computer);
+  const { page } = await startSignedIn(computer, { production: SMALL_PICTURE });
   const hall = await addRtmpServer(page, computer, 'Hall');
   const web = await addRtmpServer(page, computer, 'Web');
   const toHall = await hall.listen();

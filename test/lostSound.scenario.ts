@@ -3,7 +3,7 @@ import { addRtmpServer, goVero } from './harness/broadcast';
 import { take } from './harness/program';
 import { chooseInSceneMenu } from './harness/recording';
 import { shareWindow } from './harness/screens';
-import { reload, startSignedIn } from './harness/signedIn';
+import { reload, SMALL_PICTURE, startSignedIn } from './harness/signedIn';
 import {
   addAudioInput,
   addComputerSound,
@@ -30,7 +30,7 @@ test('a headset that is unplugged on air is not replaced, is reported missing, a
   sound.addMicrophone('Webcam', { hertz: 1000 });
   const headphones = sound.addOutput('Headphones');
   sound.pactl('set-default-sink', 'Headphones');
-  const { page } = await startSignedIn(computer);
+  const { page } = await startSignedIn(computer, { production: SMALL_PICTURE });
   await switchToMusicMode(page);
   const dialog = await openAudioSourceDialog(page);
   await dialog.getByRole('option', { name: 'Headset Already added' }).waitFor();
@@ -64,7 +64,7 @@ test('another microphone takes the place of a lost one when the operator chooses
   const sound = await computer.startSound();
   const headset = sound.addMicrophone('Headset');
   sound.addMicrophone('Webcam', { hertz: 1000 });
-  const { page } = await startSignedIn(computer);
+  const { page } = await startSignedIn(computer, { production: SMALL_PICTURE });
   await switchToMusicMode(page);
   await press(page, 'Unmute Mic');
   await expectMaster(page, { 440: -1, 1000: SILENT });
@@ -83,7 +83,7 @@ test('after a restart of the sound server, everything is heard again', async ({ 
   sound.addMicrophone('Desk');
   sound.addMicrophone('Piano', { hertz: 1000 });
   sound.play({ hertz: 600 });
-  const { page } = await startSignedIn(computer);
+  const { page } = await startSignedIn(computer, { production: SMALL_PICTURE });
   await switchToMusicMode(page);
   await addAudioInput(page, 'Piano');
   await addComputerSound(page);
@@ -112,7 +112,7 @@ test('a shared window keeps its sound, whichever process dies', async ({ compute
   sound.play({ hertz: 600 });
   openPlayer(computer, sound, 'Film', 1800);
   openPlayer(computer, sound, 'Chat', 2500);
-  const { page } = await startSignedIn(computer);
+  const { page } = await startSignedIn(computer, { production: SMALL_PICTURE });
   await shareWindow(page, 'Film', { withSound: true });
   await shareWindow(page, 'Chat', { withSound: false });
   await take(page);

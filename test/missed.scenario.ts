@@ -1,5 +1,5 @@
 import { startRecording } from './harness/recording';
-import { startSignedIn } from './harness/signedIn';
+import { SMALL_PICTURE, startSignedIn } from './harness/signedIn';
 import { addAudioInput, press, soundAlert, strip, switchToMusicMode } from './harness/sound';
 import { test } from './harness/studio';
 
@@ -14,7 +14,7 @@ test('while the show is recorded, the operator reads which input is not heard, a
     for (const name of ['Desk', 'USB Audio', 'Hall'])
       sound.pactl('set-source-mute', name.replace(' ', '_'), name === playing ? '0' : '1');
   };
-  const { page } = await startSignedIn(computer);
+  const { page } = await startSignedIn(computer, { production: SMALL_PICTURE });
   await switchToMusicMode(page);
   for (const name of ['USB Audio', 'Hall']) await addAudioInput(page, name);
   play('Desk');

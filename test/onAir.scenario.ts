@@ -6,7 +6,7 @@ import { addCamera, fakeCameras } from './harness/cameras';
 import { makeClip } from './harness/clips';
 import { freePort, startDestination } from './harness/media/server';
 import { runtimeOf, take } from './harness/program';
-import { startSignedIn } from './harness/signedIn';
+import { SMALL_PICTURE, startSignedIn } from './harness/signedIn';
 import { addComputerSound, strip } from './harness/sound';
 import { addText } from './harness/sources';
 import { eventually, PAGES, test } from './harness/studio';
@@ -48,7 +48,7 @@ const clipsOnAir = async (page: Page) => (await runtimeOf(page)).evaluate(({ med
 
 test('a page that dies on air comes back with the same show, and resumes by itself', async ({ computer }) => {
   await computer.startSound();
-  const { page, service, studio } = await startSignedIn(computer, fakeCameras());
+  const { page, service, studio } = await startSignedIn(computer, { ...fakeCameras(), production: SMALL_PICTURE });
   await addCamera(page);
   await addText(page, 'Harbour Nights');
   await addComputerSound(page);
@@ -113,7 +113,7 @@ test.for([
   { dies: 'while the broadcast starts', isVero: false },
   { dies: 'before the first destination answers', isVero: true },
 ])('a page that dies $dies leaves the whole show to the next page', async ({ isVero }, { computer }) => {
-  const { page, studio } = await startSignedIn(computer);
+  const { page, studio } = await startSignedIn(computer, { production: SMALL_PICTURE });
   await (await runtimeOf(page)).evaluate(
     async ({ store, actions }, filePath) => {
       await actions.addMediaSource({ filePath });
@@ -153,7 +153,7 @@ test('whatever the service says of the account, a broadcast continues, and quest
 }) => {
   const port = await freePort();
   const rtmpAddress = `rtmp://127.0.0.1:${port}/live`;
-  const { page, service, account } = await startSignedIn(computer, {}, { rtmpAddress });
+  const { page, service, account } = await startSignedIn(computer, { production: SMALL_PICTURE }, { rtmpAddress });
   await page.getByRole('button', { name: 'Connect destination' }).last().click();
   await page.getByRole('button', { name: 'Manage YouTube' }).click();
   await page.getByRole('button', { name: 'Add: Harbour Radio Extra' }).click();

@@ -1,7 +1,7 @@
 import { addRtmpServer, airClock, goVero } from './harness/broadcast';
 import { createGuestLink, letIn } from './harness/guests';
 import { runtimeOf } from './harness/program';
-import { startSignedIn } from './harness/signedIn';
+import { SMALL_PICTURE, startSignedIn } from './harness/signedIn';
 import { addAudioInput, expectMaster, press, SILENT, soundAlert, switchToMusicMode } from './harness/sound';
 import { eventually, PAGES, test } from './harness/studio';
 
@@ -13,7 +13,7 @@ test('a page that dies during "Talk" leaves the microphone on air; one that dies
   const sound = await computer.startSound();
   sound.addMicrophone('Desk', { hertz: MIC });
   sound.addMicrophone('Piano', { hertz: PIANO });
-  const { page, service, studio } = await startSignedIn(computer);
+  const { page, service, studio } = await startSignedIn(computer, { production: SMALL_PICTURE });
   await switchToMusicMode(page);
   await addAudioInput(page, 'Piano');
   await press(page, 'Unmute Mic');

@@ -6,7 +6,7 @@ import { addRtmpServer, goVero } from './harness/broadcast';
 import { createGuestLink, decodeSound, letIn } from './harness/guests';
 import { runtimeOf, showPatches, take } from './harness/program';
 import { recorded, recordingFolder, startRecording } from './harness/recording';
-import { startSignedIn } from './harness/signedIn';
+import { SMALL_PICTURE, startSignedIn } from './harness/signedIn';
 import { addAudioInput, press, soundAlert, strip, switchToMusicMode, toneDb } from './harness/sound';
 import { RECORDED_RATE, SPEAKERS } from './harness/soundServer';
 import { type Computer, eventually, test } from './harness/studio';
@@ -52,7 +52,7 @@ test.for(Object.keys(putOut) as (keyof typeof putOut)[])(
     const sound = await computer.startSound();
     sound.addMicrophone('Desk', { hertz: TONES.mic });
     sound.addMicrophone('Piano', { hertz: TONES.piano });
-    const { page, service } = await startSignedIn(computer);
+    const { page, service } = await startSignedIn(computer, { production: SMALL_PICTURE });
     const runtime = await runtimeOf(page);
     await switchToMusicMode(page);
     await addAudioInput(page, 'Piano');
@@ -116,7 +116,7 @@ test('viewers hear whoever was let in and shown, on two screens and on one, unti
   timeout: 400_000,
 }, async ({ computer }) => {
   await computer.startSound();
-  const { page, service } = await startSignedIn(computer);
+  const { page, service } = await startSignedIn(computer, { production: SMALL_PICTURE });
   const runtime = await runtimeOf(page);
   await switchToMusicMode(page);
   const { file, arrives } = await (await addRtmpServer(page, computer, 'Hall')).listen();

@@ -536,6 +536,19 @@ test('a film that is over makes way for somebody who is called on stage, and is 
   expect([studio.onVero(), studio.playing()]).toEqual([['film'], ['film']]);
 });
 
+test('a film that has yet to be played stays when somebody is called on stage, also if it ends at its start', async () => {
+  const waiting = { autoPlay: 'off', onEnd: 'rewind' };
+  const studio = openStudio('single', [film(waiting)], { system: 'varbinar' });
+  const ana = { id: 'ana', name: 'Ana', x: 34, y: 34, w: 461, h: 259, visible: true, enabled: true };
+  patch(studio.store, { remoteSources: [ana], layerOrder: ['ana', 'film'] });
+  studio.clearWay('ana');
+  expect(studio.onVero()).toEqual(['film']);
+  studio.send('film', { type: 'play' });
+  studio.end('film');
+  studio.clearWay('ana');
+  expect(studio.onVero()).toEqual([]);
+});
+
 test('a film that has made way for another on Preview is back there with the show, as on Vero', async () => {
   const studio = openStudio('studio', [{ ...clip('old'), visible: false }, film()]);
   await studio.take();

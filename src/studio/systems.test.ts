@@ -3,7 +3,7 @@ import { patch } from '../store';
 import type { ScreenSource } from './composition';
 import { createTakes } from './program/takes';
 import type { StudioState } from './runtime';
-import { changeEveryCanvas } from './scenes';
+import { changeEveryCanvas, changeLayer, createAutomaticChanges } from './scenes';
 import { canvasWith } from './scenes/canvas.fixture';
 import { guestChannelId, type StudioAudioChannel } from './sound';
 import { createSystems } from './systems';
@@ -56,6 +56,23 @@ test('after a visit to the webinar, the canvas, Vero, faders, scenes and undo ar
   expect([actions.undoCanvas(), store.getState().textSources]).toEqual([true, []]);
   switchSystem('varbinar');
   expect(store.getState().screenShares.map(({ id }) => id)).toEqual(['poll']);
+});
+
+test('a guest who is taken off the stage of the webinar stays in the other picture, also after an undo there', () => {
+  const { store, actions, changeHistory, switchSystem } = openStudio();
+  const ana = { ...screen('ana'), relayId: 'ana' };
+  const isSeen = () => store.getState().remoteSources.map(({ visible }) => visible);
+  patch(store, { remoteSources: [ana] });
+  actions.addTextSource();
+  vi.advanceTimersByTime(400);
+  switchSystem('varbinar');
+  patch(store, { remoteSources: [ana] });
+  const { inProduction } = createAutomaticChanges({ store, changeHistory });
+  inProduction((canvas) => changeLayer(canvas, 'remoteSources', 'ana', (guest) => ({ ...guest, visible: false })));
+  expect(isSeen()).toEqual([false]);
+  switchSystem('studio');
+  actions.undoCanvas();
+  expect([isSeen(), store.getState().textSources.length]).toEqual([[true], 1]);
 });
 
 test('opening the webinar does not count as a TAKE: guests keep seeing Preview until the first one', () => {

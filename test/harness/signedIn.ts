@@ -53,6 +53,9 @@ const leaveProduction = (page: Page, { userId }: ReadyAccount, production: objec
     JSON.stringify(production),
   ] as const);
 
+/** For the `production` of a scenario that does not look at the picture: to paint and encode it is half of the work. */
+export const SMALL_PICTURE = { quality: { resolution: '1280x720' } };
+
 /** Starts a Studio with a signed-in operator, and its service. The service ends with the test. */
 export const startSignedIn = async (
   computer: Computer,

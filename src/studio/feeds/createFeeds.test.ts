@@ -49,14 +49,17 @@ test('the page shows the last picture of a lost connection until another one del
   expect([shown(), ended()]).toEqual([undefined, [true, true, true, true]]);
 });
 
-test('a source that changes to a track which another one shows already does not wait for its first picture', () => {
+test('a source that changes to a track that another one shows has its picture at once', () => {
   const store = createStore(createDefaultStudioState(null));
   const { sources, setTrack } = createFeeds({ store, notices: { showNoticeModal: () => {} }, addLog: () => {} });
   const slides = trackOf('slides');
-  setTrack('one', slides);
-  setTrack('two', trackOf('notes'));
-  for (const worker of TestWorker.all) worker.deliver(640);
-  setTrack('two', slides, { isContinued: true });
-  expect(shownFeed(sources.getState().two)?.track).toBe(slides);
-  expect(TestWorker.all.map(({ hasEnded }) => hasEnded)).toEqual([false, true]);
+  setTrack('old window', trackOf('mail'));
+  setTrack('slides', slides);
+  TestWorker.all[0]?.deliver(640);
+  TestWorker.all[1]?.deliver(320);
+
+  setTrack('old window', slides, { isContinued: true });
+  TestWorker.all[1]?.deliver(320);
+  expect(shownFeed(sources.getState()['old window'])?.size?.width).toBe(320);
+  expect(TestWorker.all.map(({ hasEnded }) => hasEnded)).toEqual([true, false]);
 });

@@ -110,12 +110,13 @@ export const createFeeds = ({ store, notices, addLog }: Given) => {
   const setTrack = (sourceId: string, track: MediaStreamTrack | null, { isContinued = false } = {}) => {
     const { [sourceId]: before, ...others } = sources.getState();
     if ((before?.track ?? null) === track) return;
-    const feed = track?.readyState === 'live' ? openFeed(sourceId, track) : undefined;
-    // Another source may show the track already, so that its picture is there at once.
-    const last = isContinued && !feed?.size ? shownFeed(before) : undefined;
-    const feeds = feed ? { ...others, [sourceId]: { ...feed, isContinued, ...(last?.size && { last }) } } : others;
-    sources.update(() => feeds);
-    for (const old of [before, before?.last]) if (old) endUnused(old);
+    if (track?.readyState === 'live') {
+      const feed = openFeed(sourceId, track);
+      // Another source may show this track already. Its picture is there, and will not be announced again.
+      const last = isContinued && !feed.size ? shownFeed(before) : undefined;
+      sources.update(() => ({ ...others, [sourceId]: { ...feed, isContinued, ...(last?.size && { last }) } }));
+    } else sources.update(() => others);
+    for (const feed of [before, before?.last]) if (feed) endUnused(feed);
   };
 
   const stopFollowingRate = watch(store, rateOf, (fps) => {

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { patch, type Store, watch } from '../../store';
 import { createArea, useStudio } from './areas';
-import { isAtWork, isBroadcasting, isHoldingWebinar, watchShowStart } from './broadcasting';
+import { hasAudience, isAtWork, isHoldingWebinar, watchShowStart } from './broadcasting';
 import { isContributing } from './contributorMode';
 import type { StudioNotice, StudioState } from './state';
 
@@ -58,9 +58,6 @@ export const createNotices = (store: Store<StudioState>) => {
   };
 };
 
-const isInShow = (state: StudioState): boolean =>
-  isBroadcasting(state) || isHoldingWebinar(state) || isContributing(state);
-
 /** At the start of each show the operator is told again of everything that is not as it should be. */
 export const tellAgainAtStart = (store: Store<StudioState>): (() => void) => {
   const tellAgain = () => patch(store, { closedMatters: {} });
@@ -70,7 +67,7 @@ export const tellAgainAtStart = (store: Store<StudioState>): (() => void) => {
       store,
       ({ isRecordingLocal }) => isRecordingLocal,
       // Beside a show, it records one that has begun.
-      (isOn) => isOn && !isInShow(store.getState()) && tellAgain(),
+      (isOn) => isOn && !hasAudience(store.getState()) && tellAgain(),
     ),
     watch(store, isHoldingWebinar, (isOn) => isOn && tellAgain()),
     watch(store, isContributing, (isOn) => isOn && tellAgain()),

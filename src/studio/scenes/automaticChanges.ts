@@ -9,16 +9,16 @@ type Given = { store: Store<StudioState>; changeHistory: Canvas['changeHistory']
 export const createAutomaticChanges = ({ store, changeHistory }: Given) => ({
   /** Changes one scene, which may be open. */
   inScene: (sceneId: string, change: CanvasChange) => {
-    if (store.getState().activeScene === sceneId) changeHistory(change, 'production');
+    if (store.getState().activeScene === sceneId) changeHistory(change);
     store.update((state) => withSceneChanged(state, sceneId, change));
   },
   /** Changes the production on the canvas, but not the one that is set aside. */
   inProduction: (change: CanvasChange) => {
-    changeHistory(change, 'production');
+    changeHistory(change);
     store.update((state) => changeEveryScene(state, change));
   },
   everywhere: (change: CanvasChange) => {
-    changeHistory(change);
+    changeHistory(change, { isEverywhere: true });
     store.update((state) => changeEveryCanvas(state, change));
   },
 });

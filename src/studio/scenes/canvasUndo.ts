@@ -92,14 +92,11 @@ export const createCanvasUndo = ({ store, isInteracting, notices }: Given) => {
     /** What follows is a new step, however soon. */
     endStep,
     /**
-     * For automatic changes: they are not steps, and undo does not revert them. `production`: the one that is set aside
-     * does not change, and undo must not bring the change there later.
+     * For automatic changes: they are not steps, and undo does not revert them. `isEverywhere`: the change also applies to
+     * the production that is set aside.
      */
-    changeHistory: (
-      change: Parameters<typeof history.changeAll>[0],
-      where: 'everywhere' | 'production' = 'everywhere',
-    ) => {
-      for (const each of where === 'everywhere' ? Object.values(histories) : [history]) each.changeAll(change);
+    changeHistory: (change: Parameters<typeof history.changeAll>[0], { isEverywhere = false } = {}) => {
+      for (const each of isEverywhere ? Object.values(histories) : [history]) each.changeAll(change);
     },
     actions: { undoCanvas: step('undo'), redoCanvas: step('redo') },
     dispose: () => {

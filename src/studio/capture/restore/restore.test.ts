@@ -118,7 +118,7 @@ describe('saved shares', () => {
       },
     });
     void restoreSavedScreens();
-    return { desktop, relink, shares, logged, started };
+    return { store, desktop, relink, shares, logged, started };
   };
 
   test('are reopened once with their duplicates, and wait when they are gone or unclear', async () => {
@@ -171,6 +171,17 @@ describe('saved shares', () => {
     const { started } = restoring([share], {}, [share], now);
     await vi.advanceTimersByTimeAsync(4000);
     expect(started).toHaveLength(isSeen ? 1 : 0);
+  });
+
+  test('are seen again in another window once the show is over that this page has gone on with', async () => {
+    const share = slot('slides', 'Slides', 'window:9', { visible: true });
+    const { store, started } = restoring([share], {}, [share], { isTakingOver: true });
+    patch(store, { isVero: true });
+    await vi.advanceTimersByTimeAsync(4000);
+    expect(started).toEqual([]);
+    patch(store, { isVero: false });
+    await vi.advanceTimersByTimeAsync(4000);
+    expect(started).toHaveLength(1);
   });
 
   test('come back when their display is switched on, or their window is opened', async () => {

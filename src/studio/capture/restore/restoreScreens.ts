@@ -1,4 +1,5 @@
 import type { DesktopSourceName } from '../../../../bridge/devices/desktop';
+import { watch } from '../../../store';
 import { mediaOwnerIdOf, type ScreenSource } from '../../composition';
 import { isAtWork, type Store, type StudioState } from '../../runtime';
 import type { OnAir } from '../heldLayers';
@@ -51,6 +52,11 @@ export const createScreenRestore = ({ store, onAir, screens, relink, isTakingOve
   let isLooking = false;
   let hasToldOfLock = false;
   let isDisposed = false;
+  /** Until the show is there again. From then on, `isAtWork` knows. */
+  let isResuming = isTakingOver;
+  const stopAwaitingShow = watch(store, isAtWork, () => {
+    isResuming = false;
+  });
 
   const mustWaitForLock = (): boolean => {
     const isLocked = screens.isStarting();
@@ -62,7 +68,7 @@ export const createScreenRestore = ({ store, onAir, screens, relink, isTakingOve
 
   /** A page that has just opened does not know yet whether its webinar is open, or its recording goes on. */
   const mayBeWatched = (state: StudioState): boolean =>
-    isTakingOver || isAtWork(state) || (state.system === 'varbinar' && state.remoteProduction === null);
+    isResuming || isAtWork(state) || (state.system === 'varbinar' && state.remoteProduction === null);
 
   /**
    * Another window with the same title may show something else, so viewers get it only from the operator. While it is
@@ -151,6 +157,7 @@ export const createScreenRestore = ({ store, onAir, screens, relink, isTakingOve
     },
     dispose: () => {
       isDisposed = true;
+      stopAwaitingShow();
     },
   };
 };

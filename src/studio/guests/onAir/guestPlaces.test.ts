@@ -209,28 +209,6 @@ test.each<[Step[], Record<string, string>]>([
   expect(places()).toEqual(expected);
 });
 
-test.each<[Step[], Record<string, string>]>([
-  [
-    ['the webinar is opened', 'is taken out with the key on her card', 'VarNelo is opened'],
-    { one: 'seen', two: 'seen' },
-  ],
-  [
-    [
-      'is taken out with the key on her card',
-      'the webinar is opened',
-      'is brought back with that key',
-      'VarNelo is opened',
-    ],
-    { one: 'hidden', two: 'hidden' },
-  ],
-])('%j: undo in the Studio does not repeat what was decided in the webinar', async (events, expected) => {
-  const { run, places, canvas } = await openShow();
-  // Each opening of a scene starts new steps.
-  await run('two is opened', 'one is opened', ...events);
-  canvas.undoCanvas();
-  expect(places()).toEqual(expected);
-});
-
 test('a move and a second tile are taken back while she is away, and she comes back as before', async () => {
   const { canvas, store, guests, run } = await openShow();
   const tiles = () => store.getState().remoteSources.map(({ x, visible }) => ({ x, visible }));

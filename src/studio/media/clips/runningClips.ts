@@ -174,7 +174,10 @@ export const createRunningClips = ({
     return comesOnVero;
   };
 
-  const isOver = (film: MediaSource): boolean => hasEnded(transportOf(film), playableOf(film));
+  /** A film that goes back to its start stands there before it is played, too. */
+  const isOver = (film: MediaSource): boolean =>
+    hasEnded(transportOf(film), playableOf(film)) &&
+    (film.settings?.onEnd !== 'rewind' || transports.getState()[film.id] !== undefined);
   /** A film that holds its last frame must not cover the film or the person that has just come behind it. */
   const clearWay = (layerId: string) => eyes.clearWay(layerId, isOver);
 

@@ -138,7 +138,7 @@ export const createStage = ({ store, settings, canvas, captured, clearWay, isRoo
     const arranged = arrangeStage(before, presentOn(before, sources), wishes, isOpened);
     const after = withTileMode(withSpotlight(arranged.state, wishes.spotlight), wishes.stage.showNames);
     if (CANVAS.some((field) => after[field] !== before[field]))
-      canvas.changeHistory(withPlacesOf(after, arranged.placed, after.layerOrder !== before.layerOrder), 'production');
+      canvas.changeHistory(withPlacesOf(after, arranged.placed, after.layerOrder !== before.layerOrder));
     patch(onStage, arranged.onStage);
     store.update(() => after);
     knownScene = after.activeScene;
@@ -156,8 +156,7 @@ export const createStage = ({ store, settings, canvas, captured, clearWay, isRoo
     watch(
       store,
       (state) => ownCameraOf(state)?.id,
-      () =>
-        store.getState().system === 'varbinar' && canvas.changeHistory(withCameraOf(store.getState()), 'production'),
+      () => store.getState().system === 'varbinar' && canvas.changeHistory(withCameraOf(store.getState())),
     ),
     // In the next room, these choices would hide everybody else, and the slides.
     watch(store, isWebinarOpen, (isOpen) => {
@@ -180,7 +179,7 @@ export const createStage = ({ store, settings, canvas, captured, clearWay, isRoo
     keepFirstCamera: () => {
       if (store.getState().system !== 'varbinar') return;
       store.update((state) => withHostCamera(state, true));
-      canvas.changeHistory(withFirstCameraOf(store.getState()), 'production');
+      canvas.changeHistory(withFirstCameraOf(store.getState()));
     },
     actions: {
       ...choices.actions,
