@@ -98,13 +98,14 @@ test('the next room has a new link, its waiting room is on, and the meeting mode
 
 test.each([
   ['leaves the link of a webinar alone that is closed for a break', undefined, 0],
-  ["also ends a closed webinar's link if a guest of the Studio is there, as its question says", 'ana', 1],
+  ["leaves it alone while the host's own phone is connected, too", { ownerDevice: true }, 0],
+  ["also ends a closed webinar's link if a guest of the Studio is there, as its question says", {}, 1],
 ])('END VERO %s', async (_what, guest, ended) => {
   const { room, guests, comeIn, countOf } = await openWebinar();
   await room.actions.copyInvite().catch(() => {});
   room.actions.requestEnd();
   await room.actions.answerQuestion('close');
-  if (guest) await comeIn(guest, { webinarRole: undefined });
+  if (guest) await comeIn('ana', { webinarRole: undefined, ...guest });
   await guests.endWithBroadcast();
   expect(countOf('end')).toBe(ended);
 });

@@ -63,7 +63,8 @@ const openStage = async ({ setAside, guests = [], storage = createStorage() }: B
   const settings = createWebinarSettings(storage, 'ines');
   /** Films whose names begin with "over" show their last frame. */
   const clearWay = (id: string) => store.update(withWayFor(id, ({ name }) => name.startsWith('over')));
-  const stage = createStage({ store, settings, canvas, captured: createStore({}), clearWay, page });
+  const isRoomClosed = () => store.getState().channels.Master?.muted === true;
+  const stage = createStage({ store, settings, canvas, captured: createStore({}), clearWay, isRoomClosed, page });
 
   const picture = () => {
     const { cameraSources, remoteSources, screenShares } = store.getState();
@@ -389,9 +390,10 @@ test('a scene that opens with only a picture shows it, although somebody in the 
 });
 
 test.each([
-  ['makes way for somebody who is called on stage after its end', 'over', false],
-  ['stays in front of somebody who is called on stage while it plays', 'film', true],
-])('the film of a scene %s', async (_how, name, isVisible) => {
+  ['makes way for somebody who is called on stage after its end', 'over', false, false],
+  ['stays in front of somebody who is called on stage while it plays', 'film', false, true],
+  ['stays in front of somebody who comes in a closed session', 'over', true, true],
+])('the film of a scene %s', async (_how, name, isClosed, isVisible) => {
   const { store, canvas, come } = await openStage();
   const { createScene, setActiveScene } = canvas.actions;
   patch(store, { cameraSources: [] });
@@ -406,6 +408,7 @@ test.each([
   await pass();
   const isFilmSeen = () => store.getState().mediaSources.map(({ visible }) => visible);
   expect(isFilmSeen()).toEqual([true]);
+  patch(store, { channels: { Master: { gain: 75, muted: isClosed } } });
   await come('ben');
   expect(isFilmSeen()).toEqual([isVisible]);
 });

@@ -479,6 +479,7 @@ test.each<[string, string | null, object]>([
   ['while it records, because the recording may be private', 'true', { isRecordingLocal: true }],
   ['while guests talk with the host', 'true', { relays: [GUEST] }],
   ['while Vero is muted, as in a closed session', 'true', { channels: { Master: MUTED } }],
+  ['while Vero is faded out', 'true', { channels: { Master: { gain: 2, muted: false } } }],
 ])('a computer asks before it joins the phone %s', async (_when, joinsPhone, state) => {
   const studio = launch();
   studio.world.joinsPhone = joinsPhone;

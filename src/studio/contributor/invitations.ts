@@ -13,7 +13,7 @@ import {
   type StudioState,
   watch,
 } from '../runtime';
-import { listenersOf, MASTER_CHANNEL } from '../sound';
+import { isMasterSilent, listenersOf } from '../sound';
 import { joinsPhoneFromHere, setJoinsPhoneFromHere } from './phoneChoice';
 
 const ASK_EVERY_MS = 4000;
@@ -59,8 +59,7 @@ const hasHandle = ({ user }: StudioState): boolean =>
  * A recording, a talk with guests, or whatever "Mute Vero" keeps from an audience: it reaches the phone's viewers only
  * by a press.
  */
-const mayBePrivate = (state: StudioState): boolean =>
-  listenersOf(state) !== 'none' || state.channels[MASTER_CHANNEL]?.muted === true;
+const mayBePrivate = (state: StudioState): boolean => listenersOf(state) !== 'none' || isMasterSilent(state.channels);
 
 type Given = Pick<InviteNeeds, 'askForNickname'> & {
   store: Store<StudioState>;

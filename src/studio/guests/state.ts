@@ -85,8 +85,8 @@ const isInBreak = ({ system, relays, remoteProduction }: StudioState): boolean =
   system === 'varbinar' &&
   !isWebinarOpen({ remoteProduction }) &&
   relays.some((relay) => isOpenInvite(relay) && relay.inviteWebinarRole) &&
-  // Guests of Studio's own show leave with the broadcast.
-  !relays.some((relay) => isContributor(relay) && relay.contributionId && !isGuestGone(relay));
+  // Guests of Studio's own show leave with the broadcast. The host's own phone may stay.
+  !relays.some((relay) => isContributor(relay) && relay.contributionId && !relay.ownerDevice && !isGuestGone(relay));
 
 /**
  * END VERO does not end the production: a webinar goes on until the operator ends it, and a scheduled one is still to

@@ -28,13 +28,7 @@ export { VeroMuteButton } from './mixer/VeroMuteButton';
 export { isFaderDown } from './model/gainLaw';
 export { restoreChannels } from './model/restoreChannels';
 export { guestBusId, MASTER_BUS } from './model/routing';
-export {
-  isOverruled,
-  isSilent,
-  listClosedBySolo,
-  withChannelFields,
-  withSoloOver,
-} from './model/solo';
+export { isMasterSilent, isOverruled, isSilent, listClosedBySolo, withChannelFields, withSoloOver } from './model/solo';
 export { restingChannelsOf } from './model/storedChannels';
 export type { MonitoringSnapshot } from './monitoring/outputMonitoring';
 export { playTones } from './playTones';

@@ -31,7 +31,6 @@ type Given = StageNeeds &
     storage: Storage;
     notices: Pick<Notices, 'showNoticeModal'>;
     levels: Pick<Sound['levels'], 'activity'>;
-    isRoomClosed: Sound['isRoomClosed'];
     runEvery: RunEvery;
     /** Without the Studio's own picker, as in a browser, a screen is shared without a word from it. */
     hasScreenPicker: boolean;

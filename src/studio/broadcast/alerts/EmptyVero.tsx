@@ -3,7 +3,7 @@ import { Button, Notice } from '../../../ui';
 import { isCompositionEmpty, isSceneBlank } from '../../composition';
 import { useProgram } from '../../program';
 import { type StudioState, useOpenMatters, useStore, useStudio } from '../../runtime';
-import { MASTER_CHANNEL } from '../../sound';
+import { isMasterSilent } from '../../sound';
 import { useIsOnlyRecorded } from './useIsOnlyRecorded';
 
 /** With two screens, Vero stays empty until the operator presses TAKE. */
@@ -15,7 +15,7 @@ export const useIsVeroEmpty = (): boolean => {
 
 /** In a closed session, with Vero muted, an empty scene is meant, and TAKE would show the people on Preview. */
 export const isTakeMissing = (state: StudioState): boolean =>
-  (state.isVero || state.isRecordingLocal) && !isSceneBlank(state) && !state.channels[MASTER_CHANNEL]?.muted;
+  (state.isVero || state.isRecordingLocal) && !isSceneBlank(state) && !isMasterSilent(state.channels);
 
 /** For an operator who sees a picture on Preview and has not noticed that Vero is empty. */
 export const EmptyVeroAlert = () => {

@@ -7,11 +7,13 @@ import { mayBeHeard, namesForTake } from './NotOnVero';
 
 const place = { x: 0, y: 0, w: 960, h: 540, visible: true, enabled: true };
 const closed = { channels: { Master: { gain: 75, muted: true } } };
+const fadedOut = { channels: { Master: { gain: 2, muted: false } } };
 
 test.each<[when: string, more: Partial<StudioState>, names: string]>([
   ['on air', { isVero: true }, 'Eva'],
   ['in a recording', { isRecordingLocal: true }, 'Eva'],
   ['in a closed session, with Vero muted', { isVero: true, ...closed }, ''],
+  ['in a closed session, with Vero faded out', { isVero: true, ...fadedOut }, ''],
   ['while another scene is prepared', { isVero: true, activeScene: 'chamber' }, ''],
 ])('a guest is let in %s, and TAKE is offered for “%s”', (_when, more, names) => {
   const state = { ...createDefaultStudioState(null), activeScene: 'break', isVero: false };

@@ -19,7 +19,7 @@ import {
   useProgram,
 } from '../../program';
 import { isCanvasOnVero, type StudioState, useOpenMatters, useStore, useStudio, useStudioStore } from '../../runtime';
-import { type Hearing, isHeardUnseen, MASTER_CHANNEL, useSound, whyUnheard } from '../../sound';
+import { type Hearing, isHeardUnseen, isMasterSilent, useSound, whyUnheard } from '../../sound';
 import { useIsOnlyRecorded } from './useIsOnlyRecorded';
 
 /** After so many TAKEs that changed what viewers see, the operator knows what TAKE is for. */
@@ -35,8 +35,6 @@ const nameOf = (layer: Pick<CanvasSource, 'id' | 'name'>): string =>
 
 const kindOf = (layer: Parameters<typeof isGuestLayer>[0]): Kind => (isGuestLayer(layer) ? 'guests' : 'sources');
 
-const isVeroMuted = ({ channels }: StudioState): boolean => channels[MASTER_CHANNEL]?.muted === true;
-
 const isPersonIn =
   (composition: Composition) =>
   (layer: Pick<CanvasSource, 'id'>): boolean =>
@@ -47,7 +45,7 @@ const differences = (kind: Kind, state: StudioState, { composition, lost = [] }:
   const left = leftOnVero(state, composition).filter(({ layer }) => !lost.some(({ id }) => id === layer.id));
   // While Vero is muted, people may believe that nobody sees them either. So TAKE is offered only to take people out of
   // the picture, and not if it would bring others.
-  if (isVeroMuted(state)) {
+  if (isMasterSilent(state.channels)) {
     if (kind !== 'removals' || added.some(isPersonIn(state))) return [];
     return left.flatMap(({ layer }) => (isPersonIn(composition)(layer) ? nameOf(layer) : []));
   }
@@ -65,7 +63,7 @@ export const namesForTake = (state: StudioState, shown: Shown, kind: Kind): stri
   const isWatched = (state.isVero || state.isRecordingLocal) && !isCanvasOnVero(state);
   // An empty Vero has a notice of its own.
   if (!isWatched || isCompositionEmpty(shown.composition)) return '';
-  const isClosedSession = isVeroMuted(state);
+  const isClosedSession = isMasterSilent(state.channels);
   // Another scene is still being prepared. In a closed session, it may be the picture that was to hide the room.
   if (state.activeScene !== shown.sceneId && !isClosedSession) return '';
   // Whoever knows TAKE is told only what would cost the show: people who believe themselves unseen, or a black picture.

@@ -20,3 +20,13 @@ test.each([
   const state = { ...createDefaultStudioState(null), isVero: true, studioScreenMode: 'single', relays } as const;
   expect(effectOfApproval(state, 'ada', isHeard)).toBe(says);
 });
+
+test.each([
+  ['muted', { gain: 75, muted: true }],
+  ['faded out', { gain: 2, muted: false }],
+])('while Vero is %s, nobody comes into the picture by themselves, even with their camera', (_how, Master) => {
+  const relays = [{ id: 'ada', contributionId: 'ada', contributorVideoMuted: true } as RelayRecord];
+  const state = { ...createDefaultStudioState(null), isVero: true, studioScreenMode: 'single', relays } as const;
+  const says = 'Their camera is off. Viewers see and hear them once you show them.';
+  expect(effectOfApproval({ ...state, channels: { Master } }, 'ada', true)).toBe(says);
+});

@@ -1,7 +1,7 @@
 import { useStore } from '../../../store';
 import { RequestNotice } from '../../../ui';
 import { isCanvasOnVero, type StudioState, useStudio } from '../../runtime';
-import { MASTER_CHANNEL, showOf, useIsHeardOnceLetIn } from '../../sound';
+import { isMasterSilent, showOf, useIsHeardOnceLetIn } from '../../sound';
 import { useGuests } from '../createGuests';
 import { entryOf, isShownOnceLetIn } from '../onAir/guestLayers';
 import type { WaitingGuest } from '../waitingGuests';
@@ -11,13 +11,17 @@ import { GuestFace } from './GuestFace';
 const waitsForCamera = (state: StudioState, relayId: string): boolean =>
   entryOf(state, relayId) === 'new' && !isShownOnceLetIn(state, relayId);
 
+/** Viewers see this canvas, and nobody comes onto it by themselves in a closed session. */
+const isCanvasClosed = (state: StudioState): boolean => isCanvasOnVero(state) && isMasterSilent(state.channels);
+
 /** What viewers get of somebody when the operator approves them. `isHeard`: their group is on the broadcast. */
 export const effectOfApproval = (state: StudioState, relayId: string, isHeard: boolean): string => {
-  const hasViewers = showOf(state) !== undefined && !state.channels[MASTER_CHANNEL]?.muted;
+  const hasViewers = showOf(state) !== undefined && !isMasterSilent(state.channels);
   const isSeen = isCanvasOnVero(state) && isShownOnceLetIn(state, relayId);
   if (hasViewers && isSeen) return 'If you approve, viewers see and hear them immediately.';
   const isDark = waitsForCamera(state, relayId);
-  const once = `once you show them${isDark && isCanvasOnVero(state) ? ', or if it comes on within a minute' : ''}.`;
+  const isComing = isDark && isCanvasOnVero(state) && !isMasterSilent(state.channels);
+  const once = `once you show them${isComing ? ', or if it comes on within a minute' : ''}.`;
   const effect =
     hasViewers && isHeard
       ? `If you approve, viewers hear them immediately, and see them ${once}`
@@ -28,7 +32,7 @@ export const effectOfApproval = (state: StudioState, relayId: string, isHeard: b
 /** The name of the scene into which a newcomer comes, if there are others in which they will be missing. */
 const sceneOfApproval = (state: StudioState, relayId: string): string | undefined => {
   const { system, scenes, activeScene } = state;
-  const isComing = entryOf(state, relayId) === 'new' && isShownOnceLetIn(state, relayId);
+  const isComing = !isCanvasClosed(state) && entryOf(state, relayId) === 'new' && isShownOnceLetIn(state, relayId);
   if (system !== 'studio' || scenes.length < 2 || !isComing) return undefined;
   return scenes.find(({ id }) => id === activeScene)?.name;
 };

@@ -173,7 +173,7 @@ export const withGuestShown = <Each extends Composition>(canvas: Each, relayId: 
   if (isGuestShown(canvas, relayId)) return canvas;
   const first = canvas.remoteSources.find(isOf(relayId));
   return withLayersOf(canvas, relayId, (layer) =>
-    layer === first ? { ...layer, visible: true, awaits: undefined } : layer,
+    layer === first ? { ...layer, visible: true, awaits: undefined, isHiddenByHand: undefined } : layer,
   );
 };
 

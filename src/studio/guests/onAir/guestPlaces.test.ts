@@ -226,6 +226,16 @@ test('a move and a second tile are taken back while she is away, and she comes b
   ]);
 });
 
+test('after a guest was hidden with the eye and brought back from the guest room, undo takes back the edit before', async () => {
+  const { canvas, store, run } = await openShow();
+  const [{ id, x }] = store.getState().remoteSources as [RemoteSource];
+  canvas.updateRemoteSourceBox(id, { x: x + 100 });
+  await settle();
+  await run('the eye is pressed', 'is brought back with that key');
+  canvas.undoCanvas();
+  expect(store.getState().remoteSources).toMatchObject([{ x, visible: true }]);
+});
+
 test.each([
   { x: 34, y: 34 },
   { x: 632, y: 34 },

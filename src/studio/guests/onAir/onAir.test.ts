@@ -595,20 +595,20 @@ test('taken out of the picture, a guest is in no scene until the same key or the
   }
 });
 
-const mutedVero = (state: StudioState) => ({
-  channels: { ...state.channels, Master: { gain: 75, ...state.channels.Master, muted: true } },
-});
+const MUTED = { gain: 75, muted: true };
+const FADED_OUT = { gain: 2, muted: false };
 test.each([
   { who: 'approved here', layers: ['ada shown'], group: undefined },
   { who: 'approved at another Studio', layers: ['ada shown'], group: 'backstage' },
   { who: 'approved here', screens: 'single', layers: ['ada shown'], group: undefined },
   { who: 'approved at another Studio', screens: 'single', layers: ['ada hidden'], group: 'backstage' },
-  { who: 'approved here', isMuted: true, layers: ['ada shown'], group: 'backstage' },
-  { who: 'approved here', screens: 'single', isMuted: true, layers: ['ada hidden'], group: 'backstage' },
-] as const)('$who, screens: $screens, Vero muted: $isMuted: $layers', async ({ who, layers, group, ...given }) => {
+  { who: 'approved here', Master: MUTED, layers: ['ada shown'], group: 'backstage' },
+  { who: 'approved here', screens: 'single', Master: MUTED, layers: ['ada hidden'], group: 'backstage' },
+  { who: 'approved here', screens: 'single', Master: FADED_OUT, layers: ['ada hidden'], group: 'backstage' },
+] as const)('$who, screens: $screens, Vero: $Master: $layers', async ({ who, layers, group, ...given }) => {
   const studio = await openStudio();
   if (given.screens) patch(studio.store, { studioScreenMode: given.screens });
-  if (given.isMuted) studio.store.update((state) => ({ ...state, ...mutedVero(state) }));
+  if (given.Master) patch(studio.store, { channels: { Master: given.Master } });
   if (who === 'approved here') await studio.letIn('ada');
   else {
     studio.arrive('ada');

@@ -12,7 +12,7 @@ import {
   relayStageLabel,
 } from '../../remote';
 import { isCanvasOnVero, isOnAir, type Notices, type StudioState } from '../../runtime';
-import { guestBusId, MASTER_CHANNEL, type Sound } from '../../sound';
+import { guestBusId, isMasterSilent, type Sound } from '../../sound';
 import type { GuestControls } from '../guestControls';
 import type { GuestDecisions } from '../guestDecisions';
 import type { GuestList } from '../guestList';
@@ -180,8 +180,7 @@ export const createStages = (given: Given) => {
     const { id, contributionId = '', ownerDevice = false, autoApproved } = relay;
     const wasWaiting = atTheDoor.delete(id);
     const isPressedHere = wasWaiting && entering.has(id);
-    const isVeroMuted = state.channels[MASTER_CHANNEL]?.muted === true;
-    if (relay.webinarRole || (isPressedHere && !isVeroMuted)) return;
+    if (relay.webinarRole || (isPressedHere && !isMasterSilent(state.channels))) return;
     if (!autoApproved && !(wasWaiting && leadsProduction(state))) return;
     // Returns a group only the first time.
     const group = groups.welcome(guestBusId(contributionId), ownerDevice);

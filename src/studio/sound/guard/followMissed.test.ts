@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from '../../../store';
 import { emptyComposition, type ScreenSource } from '../../composition';
-import type { RelayRecord } from '../../remote';
+import type { GuestRecord } from '../../remote';
 import { closedOf, createNotices, patch, type StudioState, tellAgainAtStart } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { createChannelBook } from '../channelBook';
@@ -82,8 +82,8 @@ const openStudio = () => {
       await vi.advanceTimersByTimeAsync(10_000);
     },
     /** As when the service no longer hears from a guest: their picture keeps its place, and their channel goes. */
-    dropGuest: async ({ isMuted = false } = {}) => {
-      const ada: RelayRecord = {
+    dropGuest: async ({ isMuted = false, part = {} }: { isMuted?: boolean; part?: Partial<GuestRecord> } = {}) => {
+      const ada: GuestRecord = {
         id: 'production:ada',
         contributionId: 'ada',
         sourceType: 'mobile-device',
@@ -92,6 +92,7 @@ const openStudio = () => {
         status: 'receiving',
         stage: 'program',
         isHeard: true,
+        ...part,
       };
       const mixed = reconcileGuestAudioChannels([ada], store.getState());
       const networkHealth = { ...store.getState().networkHealth, online: true };
@@ -285,10 +286,16 @@ test('a guest on air whose line has failed is missed for as long as they keep th
   expect([studio.told(), studio.lines.filter((line) => line.includes('restored'))]).toEqual([[], []]);
 });
 
-test('nobody misses a muted guest whose line has failed', async () => {
+const attendee = { webinarRole: 'attendee', hasMicSlot: true };
+
+test.each([
+  ['a muted guest', false, { isMuted: true }],
+  ['an attendee who has spoken and closed their microphone', false, { part: { ...attendee, webinarMicOpen: false } }],
+  ['an attendee who speaks', true, { part: { ...attendee, webinarMicOpen: true } }],
+])('when the line of %s fails, they are missed: %s', async (_who, isMissed, guest) => {
   const studio = openStudio();
-  await studio.dropGuest({ isMuted: true });
-  expect(studio.told()).toEqual([]);
+  await studio.dropGuest(guest);
+  expect(studio.told()).toEqual(isMissed ? ['stopped guest:ada'] : []);
 });
 
 test('a closed alarm stays closed while other keys change, and comes back when the sound fails again', async () => {

@@ -33,6 +33,10 @@ type Given = {
 const whoIsSeen = ({ cameraSources, remoteSources, screenShares }: Composition): boolean[] =>
   [[...cameraSources, ...remoteSources], screenShares].map((layers) => layers.some(isLayerSeen));
 
+/** The line of an attendee is kept for a while after they have closed their microphone, and nobody waits to hear them. */
+const isVoiceExpected = (relay: RelayRecord): boolean =>
+  !isSharedScreen(relay) && (!relay.hasMicSlot || relay.webinarMicOpen === true);
+
 /** Listens to the channels once a second, and keeps `state.missed`. */
 export const followMissed = ({ store, onAir, hearing, groups, mix, inputs, notices, addLog }: Given) => {
   let timer: ReturnType<typeof setInterval> | undefined;
@@ -56,10 +60,9 @@ export const followMissed = ({ store, onAir, hearing, groups, mix, inputs, notic
 
   const findStopped = (): readonly string[] => {
     const { relays, absentGuests, networkHealth } = store.getState();
-    const isPerson = (relay: RelayRecord) => !isSharedScreen(relay);
-    const away = absentGuests.filter(isPerson);
+    const away = absentGuests.filter(isVoiceExpected);
     /** While nothing arrives, their connection is replaced every few seconds, and each new one seems to work. */
-    const unheard = relays.filter((relay) => isPerson(relay) && relay.isHeard === false);
+    const unheard = relays.filter((relay) => isVoiceExpected(relay) && relay.isHeard === false);
     /** Without a network, no show reaches anybody, whatever the guests do. A recording goes on, and misses them. */
     const isCutOff = !networkHealth.online && showOf(store.getState()) !== 'recording';
     const before = renderedSeconds;

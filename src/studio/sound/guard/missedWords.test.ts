@@ -9,7 +9,7 @@ const muted = { ...open, muted: true };
 const desk = { ...open, type: 'manual-external', label: 'USB Desk (1-2)' };
 const daw = { ...open, type: 'daw-audio', label: 'Voice' };
 
-test.each<[because: Missed['because'], name: string, more: object, title: string, text: string]>([
+test.each<[because: Missed['because'], names: string, more: object, title: string, text: string]>([
   ['muted', 'Mic', {}, "You're muted", 'Did you want to talk? Click to unmute.'],
   ['muted', 'Mic', { desk }, "You're muted", '“USB Desk” is on. Click to unmute your own microphone, too.'],
   [
@@ -48,7 +48,14 @@ test.each<[because: Missed['because'], name: string, more: object, title: string
     'desk',
     { desk },
     '“USB Desk” is no longer reaching the live broadcast',
-    "It is muted on the device or in the computer's sound settings. Unmute it there.",
+    "“USB Desk” is muted on the device or in the computer's sound settings. Unmute it there.",
+  ],
+  [
+    'stopped',
+    'Master desk',
+    { desk },
+    'No audio is reaching the live broadcast',
+    "“USB Desk” is muted on the device or in the computer's sound settings. Unmute it there.",
   ],
   [
     'stopped',
@@ -57,8 +64,11 @@ test.each<[because: Missed['because'], name: string, more: object, title: string
     '“Voice” is no longer reaching the live broadcast',
     'In Sources: Choose the DAW to connect.',
   ],
-])('%s %s', (because, name, more, title, text) => {
+])('%s %s', (because, names, more, title, text) => {
   const state = { ...createDefaultStudioState(null), isVero: true };
   const hearing = hearingOf({ channels: { Mic: muted, ...more } });
-  expect(missedWords({ matter: '', because, channels: [name] }, hearing, state)).toMatchObject({ title, text });
+  expect(missedWords({ matter: '', because, channels: names.split(' ') }, hearing, state)).toMatchObject({
+    title,
+    text,
+  });
 });

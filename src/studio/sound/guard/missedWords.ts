@@ -32,7 +32,7 @@ const wordsOfStopped = ([first, ...others]: readonly string[], channels: Channel
     if (channel?.type === 'daw-audio' && channel.error) return `In Sources: ${channel.error}.`;
     // A device that was unplugged has an error.
     if (channel && isMicLikeChannel(name, channel) && !channel.error)
-      return "It is muted on the device or in the computer's sound settings. Unmute it there.";
+      return `“${source}” is muted on the device or in the computer's sound settings. Unmute it there.`;
     return `The “${source}” source stopped producing audio (the track ended, disconnected, or was detached from the mixer).`;
   };
   return { title: isAll ? nothing : `“${source}” is no longer reaching the ${place}`, text: reason() };

@@ -36,6 +36,11 @@ test.each<[when: string, isClosed: boolean, given: Given]>([
   ['the host sings through a DAW', false, { channels: { Mic: off, daw }, shows: 'people' }],
   ['the host directs a talk of guests', false, { channels: { Mic: off, 'guest:ada': guest }, shows: 'people' }],
   ['the host is muted during a film', false, { channels: { Mic: muted, film } }],
+  [
+    'a click track reaches the band alone during a countdown',
+    false,
+    { channels: { Mic: muted, daw, click: { ...daw, isOnAir: false }, film } },
+  ],
   ['a film is soloed', false, { channels: { Mic: on, film, Master: { ...on, solo: 'film' } } }],
   ['the host holds "Talk"', false, { channels: { Mic: on }, talkback: 'backstage' }],
 ])('when %s, the room is closed: %s', (_when, isClosed, { channels, shows, talkback = null }) => {

@@ -20,7 +20,8 @@ const isOffBroadcast = ({ isForTalk, isOnAir, sends }: RoutedChannel): boolean =
 export const isRoomClosed = (channels: Hearing['channels'], shown: Composition): boolean => {
   if (isMasterSilent(channels)) return true;
   const open = Object.entries(channels).filter(([, channel]) => isOpen(channel));
-  const isKeptOff = open.some(([name, channel]) => mayCarryVoices(name, channel) && isOffBroadcast(channel));
+  // A DAW says nothing about it: its click track is for the band alone.
+  const isKeptOff = open.some(([name, channel]) => isMicLikeChannel(name, channel) && isOffBroadcast(channel));
   // Behind a picture for the break, a DAW plays music, and a guest may have been forgotten.
   const showsSomebody = [...shown.cameraSources, ...shown.remoteSources].some(isLayerSeen);
   const isSomebodyHeard = open.some(([name, channel]) => {

@@ -1,7 +1,7 @@
 import { type GuestRelay, isAdmitted, isContributor, isGuestGone, isRtmpInput, isSharedScreen } from '../../remote';
 import type { StudioState } from '../../runtime';
-import { type ChannelMap, guestChannelId, MASTER_CHANNEL, mayCarryVoices, type StudioAudioChannel } from '../channels';
-import { isSilent } from '../model/solo';
+import { type ChannelMap, guestChannelId, mayCarryVoices, type StudioAudioChannel } from '../channels';
+import { isMasterSilent, isSilent } from '../model/solo';
 import { guestAudioChannelName } from './relayChannels';
 
 export const busKeyOf = ({ contributionId, id }: GuestRelay): string => (contributionId || id).trim();
@@ -37,7 +37,7 @@ export const hasGuest = (relays: readonly GuestRelay[]): boolean =>
 export const isHostMuted = ({ channels, system }: Pick<StudioState, 'channels' | 'system'>): boolean => {
   const isOpen = ([name, channel]: [string, StudioAudioChannel]): boolean =>
     mayCarryVoices(name, channel) && !isSilent(channels, name) && channel.connected !== false && !channel.error;
-  return (system === 'varbinar' && isSilent(channels, MASTER_CHANNEL)) || !Object.entries(channels).some(isOpen);
+  return (system === 'varbinar' && isMasterSilent(channels)) || !Object.entries(channels).some(isOpen);
 };
 
 /** Whether a guest or an encoder is muted: in the mixer, by the operator or by themselves. */

@@ -107,6 +107,7 @@ test.each<[situation: string, channels: ChannelMap, system: 'studio' | 'varbinar
   ],
   ['a film is soloed', { Mic: open, Film: open, Master: { ...open, solo: 'Film' } }, 'studio', true],
   ['Vero is muted in a webinar', { Mic: open, Master: muted }, 'varbinar', true],
+  ['Vero is faded out in a webinar', { Mic: open, Master: { ...open, gain: 2 } }, 'varbinar', true],
 ])('when %s, guests read that the host is muted: %s', (_situation, channels, system, isMuted) => {
   expect(isHostMuted({ channels, system })).toBe(isMuted);
 });

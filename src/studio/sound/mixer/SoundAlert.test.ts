@@ -74,6 +74,12 @@ test.each<[what: string, channels: ChannelMap, more: Partial<StudioState>, says:
     'Vero is muted. Eva and Tom still hear the room.',
   ],
   [
+    'Vero is muted, and the desk is faded out',
+    { Mic: muted, desk: { ...desk, gain: 2 }, Master: muted },
+    { isVero: true },
+    'Your microphone is muted. Nobody hears you.',
+  ],
+  [
     'the desk is muted, too, as at each start',
     { Mic: muted, desk: { ...desk, muted: true } },
     { isVero: true },

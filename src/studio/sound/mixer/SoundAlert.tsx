@@ -13,6 +13,7 @@ import { listenersOf } from '../guard/whyUnheard';
 import { busKeyOf } from '../guests/guestRelays';
 import type { Hearing } from '../guests/whoHears';
 import { otherMicrophoneUsed } from '../inputs/otherMicrophone';
+import { isFaderDown } from '../model/gainLaw';
 import { guestBusId } from '../model/routing';
 import { isSilent } from '../model/solo';
 import { isMicrophoneLost } from '../surfaces/MicrophoneRecovery';
@@ -29,7 +30,9 @@ type Situation = { state: StudioState; hearing: Hearing; heard: HeardChannels };
  */
 const guestsInEarshot = ({ state: { channels, relays }, heard }: Situation): string[] => {
   const buses = Object.entries(channels).flatMap(([name, channel]) =>
-    mayCarryVoices(name, channel) && !isSilent(channels, name) && channel.gain > 0 ? (heard[name]?.sends ?? []) : [],
+    mayCarryVoices(name, channel) && !isSilent(channels, name) && !isFaderDown(channel.gain)
+      ? (heard[name]?.sends ?? [])
+      : [],
   );
   return relays
     .filter((relay) => !relay.ownerDevice && buses.includes(guestBusId(busKeyOf(relay))))

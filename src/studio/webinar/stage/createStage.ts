@@ -5,6 +5,7 @@ import { createRestingHand } from '../../program';
 import { isSpeaker, PLAIN_TILES, withFields } from '../../remote';
 import { isAtWork, type StudioState } from '../../runtime';
 import { type Canvas, isAnotherScene, withHostCamera } from '../../scenes';
+import type { Sound } from '../../sound';
 import type { ShareView, StageLayout, WebinarSettingsStore } from '../settings';
 import { arrangeStage } from './arrange';
 import type { OnStage, Wishes } from './cast';
@@ -71,12 +72,13 @@ export type StageNeeds = {
   captured: Sources['captured'];
   /** Hides the films that cover a layer with their last frame. */
   clearWay: (layerId: string) => void;
+  isRoomClosed: Sound['isRoomClosed'];
   page: EventTarget;
 };
 type Given = StageNeeds & { store: Store<StudioState>; settings: WebinarSettingsStore };
 
 /** Arranges the canvas of a webinar. People who join get their place before anybody sees them. */
-export const createStage = ({ store, settings, canvas, captured, clearWay, page }: Given) => {
+export const createStage = ({ store, settings, canvas, captured, clearWay, isRoomClosed, page }: Given) => {
   const { system, stagePlan } = store.getState();
   const kept = system === 'varbinar' ? stagePlan?.wishes : undefined;
   const choices = createStageChoices(kept && restoreChoices(kept));
@@ -140,8 +142,8 @@ export const createStage = ({ store, settings, canvas, captured, clearWay, page 
     patch(onStage, arranged.onStage);
     store.update(() => after);
     knownScene = after.activeScene;
-    // A scene opens with its film in front, which is about to begin.
-    if (!isOpened) for (const id of newcomersIn(before.stagePlan, after.stagePlan)) clearWay(id);
+    // A scene opens with its film in front, which is about to begin. In a closed session, the film may hide the room.
+    if (!isOpened && !isRoomClosed()) for (const id of newcomersIn(before.stagePlan, after.stagePlan)) clearWay(id);
     if (wishes.gallery.isOn) choices.actions.setGalleryPage(onStage.getState().galleryPage);
   };
   const follow = () => hand.whenResting(arrange);
