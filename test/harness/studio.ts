@@ -3,10 +3,12 @@ import { once } from 'node:events';
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium, type Page } from 'playwright-core';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Page } from 'playwright-core';
 import { test as base } from 'vitest';
 import { cleanEnvironment } from './cleanEnvironment';
 import { type Display, startDisplay } from './display';
+import { connectDriver } from './driver';
 import { eventually } from './eventually';
 import { type Keyring, NO_KEYRING, startKeyring } from './keyring';
 import { type BrowserOptions, type OrdinaryBrowser, startOrdinaryBrowser } from './ordinaryBrowser';
@@ -117,15 +119,18 @@ export const prepareComputer = async (display: Display): Promise<Computer & { en
 
   const findPage = async (): Promise<Page | undefined> => {
     // The browser may have restarted with another port.
-    const [port] = readFile(join(browserFolder, 'DevToolsActivePort')).split('\n');
-    const browser = port && (await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined));
+    const [port, path] = readFile(join(browserFolder, 'DevToolsActivePort')).split('\n');
+    const browser = path && (await connectDriver(`ws://127.0.0.1:${port}${path}`).catch(() => undefined));
     if (!browser) return undefined;
     const pages = () => browser.contexts().flatMap((context) => context.pages());
     const shown = () => pages().find((page) => !/\/opening\/|\/window\.html/.test(page.url()));
-    // A driver that connects while a page is down never sees it return, but the next connection does.
+    // A driver that connects while a page is down, or on its way to another address, may never hear of it again. The next
+    // connection does.
     const page = await eventually(shown, Boolean, 1000).catch(() => undefined);
-    if (!page) await browser.close();
-    return page;
+    const answers = page?.evaluate(() => true).catch(() => false);
+    if (await Promise.race([answers, sleep(10_000, false, { ref: false })])) return page;
+    browser.close().catch(() => {});
+    return undefined;
   };
 
   const connect = async (): Promise<Page> => {
