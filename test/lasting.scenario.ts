@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
 import { runtimeOf } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
-import { press } from './harness/sound';
+import { press, soundAlert } from './harness/sound';
 import { type Computer, eventually } from './harness/studio';
 import { test } from './harness/twoDisplays';
 import { openStudioWindow } from './harness/windows';
@@ -46,7 +46,7 @@ test('the desk is as it was left. It says which microphone is missing, and takes
     screenShareSound: false,
     veroSync: false,
   });
-  const missing = again.getByText('“Webcam” is used, not “Desk”.');
+  const missing = soundAlert(again, '“Webcam” is used, not “Desk”.');
   await missing.waitFor();
   await openStudioWindow(again, 'program');
   await eventually(
@@ -57,7 +57,9 @@ test('the desk is as it was left. It says which microphone is missing, and takes
   await press(again, 'Unmute Mic');
   desk.plugIn();
   // Beside "Audio", and in the corner, where it does not cover the key.
-  const asks = again.getByText('“Webcam” is used, not “Desk”. Mute the Mic to change.');
+  const asks = again
+    .locator(':is(.mixer-alert, .notices)')
+    .getByText('“Webcam” is used, not “Desk”. Mute the Mic to change.');
   await eventually(
     () => asks.count(),
     (count) => count === 2,
