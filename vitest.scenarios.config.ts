@@ -4,8 +4,8 @@ import { secondRuns } from './scripts/secondRuns.mjs';
 
 /** A busy computer stands still for a moment now and then: a scenario that fails gets a second run. */
 const patience = { testTimeout: 180_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } }, retry: 1 };
-/** A Studio that starts, with its service and the test, takes two cores. */
-const maxWorkers = Math.max(1, Math.min(4, Math.floor(availableParallelism() / 2)));
+/** A Studio that starts, with its service and the test, takes two to three cores. */
+const maxWorkers = Math.max(1, Math.min(3, Math.floor(availableParallelism() / 2.5)));
 
 /** What a person does with the started program. Each scenario has a Studio, a profile and a display of its own. */
 export default defineConfig({
