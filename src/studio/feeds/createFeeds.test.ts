@@ -63,3 +63,14 @@ test('a source that changes to a track that another one shows has its picture at
   expect(shownFeed(sources.getState()['old window'])?.size?.width).toBe(320);
   expect(TestWorker.all.map(({ hasEnded }) => hasEnded)).toEqual([true, false]);
 });
+
+test('a window in place of another one is never shown elsewhere with the picture of the old one', () => {
+  const store = createStore(createDefaultStudioState(null));
+  const { sources, setTrack } = createFeeds({ store, notices: { showNoticeModal: () => {} }, addLog: () => {} });
+  const slides = trackOf('slides');
+  setTrack('window', trackOf('mail'));
+  TestWorker.all[0]?.deliver(640);
+  setTrack('window', slides, { isContinued: true });
+  setTrack('copy', slides);
+  expect(['window', 'copy'].map((id) => shownFeed(sources.getState()[id])?.track.id)).toEqual(['mail', 'slides']);
+});

@@ -114,7 +114,7 @@ export const createFeeds = ({ store, notices, addLog }: Given) => {
       const feed = openFeed(sourceId, track);
       // Another source may show this track already. Its picture is there, and will not be announced again.
       const last = isContinued && !feed.size ? shownFeed(before) : undefined;
-      sources.update(() => ({ ...others, [sourceId]: { ...feed, isContinued, ...(last?.size && { last }) } }));
+      sources.update(() => ({ ...others, [sourceId]: { ...feed, isContinued, last: last?.size && last } }));
     } else sources.update(() => others);
     for (const feed of [before, before?.last]) if (feed) endUnused(feed);
   };
