@@ -126,14 +126,12 @@ export const createClipPlayer = (given: Given) => {
       ready = undefined;
     } else if (!isThere) playing.element.currentTime = atSec;
     // Viewers must not hear the place at which it played on Preview.
-    if (due) {
-      for (const deck of [playing, waiting]) deck?.halt();
-      line?.holdBack();
-    }
+    if (due) line?.holdBack();
+    const cleared = due && Promise.all([due, playing.halt(), waiting?.halt()]);
     if (taken && !taken.isApart && !due) unshownSec = atSec;
     else if (!isThere) showPicture(atSec);
 
-    await due;
+    await cleared;
     if (mine !== order) return;
     line?.letThrough();
     const failure = await playing.start().then(

@@ -36,9 +36,24 @@ const takeSpare = (context: AudioContext): Tied | undefined => {
 
 /** A fade this long keeps a jump from being a click. */
 const FADE_SECONDS = 0.004;
-const FADED_AFTER_MS = 15;
+/** The fade is over after this time on the graph's clock, which is late on a busy computer. */
+const FADED_AFTER_SECONDS = 0.02;
+/** The clock of a suspended graph stands still. */
+const FADES_WITHIN_MS = 200;
 const LOOKS_EVERY_MS = 4;
 const BEGINS_WITHIN_MS = 3000;
+
+const waitUntil = async (isDone: () => boolean, withinMs: number) => {
+  for (const end = performance.now() + withinMs; !isDone() && performance.now() < end; )
+    await new Promise((later) => setTimeout(later, LOOKS_EVERY_MS));
+};
+
+const fadeOut = (fader: GainNode) => {
+  const { context } = fader;
+  const fadedAtSec = context.currentTime + FADED_AFTER_SECONDS;
+  glide(fader, 0, FADE_SECONDS);
+  return waitUntil(() => context.currentTime >= fadedAtSec, FADES_WITHIN_MS);
+};
 
 /**
  * A media element that plays a clip's sound and keeps its time, which the picture follows even if there is no sound. It
@@ -49,17 +64,11 @@ export const openDeck = (address: string, onError: (code: number) => void, line?
   const element = Object.assign(tied?.element ?? new Audio(), { preload: 'auto', muted: true, src: address });
   let output = tied?.output;
   let fader: GainNode | undefined;
-  let halting: ReturnType<typeof setTimeout> | undefined;
+  /** The number of the latest order. A newer one cancels a halt that still fades. */
+  let order = 0;
   let parksAtSec: number | undefined;
   let isClosed = false;
   element.onerror = () => isClosed || onError(element.error?.code ?? 0);
-
-  const hasMoved = async (fromSec: number) => {
-    for (const end = performance.now() + BEGINS_WITHIN_MS; performance.now() < end; ) {
-      if (element.paused || isClosed || element.currentTime > fromSec) return;
-      await new Promise((later) => setTimeout(later, LOOKS_EVERY_MS));
-    }
-  };
 
   const plugInto = ({ context, input }: Line) => {
     output ??= context.createMediaElementSource(element);
@@ -74,24 +83,22 @@ export const openDeck = (address: string, onError: (code: number) => void, line?
     plugInto,
     /** Resolves once the sound plays. */
     start: async () => {
-      clearTimeout(halting);
+      order += 1;
       parksAtSec = undefined;
       const fromSec = element.currentTime;
       if (fader) glide(fader, 1, FADE_SECONDS);
       await element.play();
-      await hasMoved(fromSec);
+      await waitUntil(() => element.paused || isClosed || element.currentTime > fromSec, BEGINS_WITHIN_MS);
     },
-    halt: () => {
-      if (fader) glide(fader, 0, FADE_SECONDS);
-      clearTimeout(halting);
-      halting = setTimeout(
-        () => {
-          element.pause();
-          if (parksAtSec !== undefined) element.currentTime = parksAtSec;
-          parksAtSec = undefined;
-        },
-        fader ? FADED_AFTER_MS : 0,
-      );
+    /** Resolves once the sound has faded out. */
+    halt: async () => {
+      order += 1;
+      const mine = order;
+      if (fader) await fadeOut(fader);
+      if (mine !== order) return;
+      element.pause();
+      if (parksAtSec !== undefined) element.currentTime = parksAtSec;
+      parksAtSec = undefined;
     },
     /** Moves to a position as soon as the element is silent, and waits there. */
     park: (atSec: number) => {
@@ -100,7 +107,7 @@ export const openDeck = (address: string, onError: (code: number) => void, line?
     },
     close: () => {
       isClosed = true;
-      clearTimeout(halting);
+      order += 1;
       fader?.disconnect();
       output?.disconnect();
       element.pause();

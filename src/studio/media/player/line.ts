@@ -21,9 +21,10 @@ export const openLine = (context: AudioContext, hasPicture: boolean, onClosed: (
   let delay = openDelay();
   const toViewers = new GainNode(context);
   input.connect(toViewers).connect(delay);
-  // An element that feeds nothing stops, and the picture with it.
+  // An element that feeds nothing stops, and the picture with it. A fade would stop too, and viewers would hear the rest of it later.
   const pull = new GainNode(context, { gain: 0 });
-  delayed.connect(pull).connect(context.destination);
+  pull.connect(context.destination);
+  for (const node of [input, delayed]) node.connect(pull);
   // The graph outlives the clip, and would keep this listener.
   const ending = new AbortController();
   const { signal } = ending;
@@ -42,7 +43,7 @@ export const openLine = (context: AudioContext, hasPicture: boolean, onClosed: (
     letThrough: () => toViewers.connect(delay),
     end: () => {
       ending.abort();
-      delayed.disconnect(pull);
+      for (const node of [input, delayed]) node.disconnect(pull);
       pull.disconnect();
     },
   };

@@ -13,13 +13,17 @@ export const glide = (node: GainNode, to: number, timeConstant = SWITCH_SECONDS)
   node.gain.setTargetAtTime(to, node.context.currentTime, timeConstant);
 };
 
-/** Moves evenly from where the gain is now, also out of another fade. */
-const fade = (node: GainNode, to: number, seconds: number): void => {
-  const { gain, context } = node;
-  gain.cancelScheduledValues(context.currentTime).setValueAtTime(gain.value, context.currentTime);
-  if (seconds > 0) gain.linearRampToValueAtTime(to, context.currentTime + seconds);
-  else glide(node, to);
-};
+/**
+ * Moves evenly from where the gain is now, also out of another fade. Begins when the present change is complete: a TAKE
+ * connects a clip to viewers before it calls the clip back from its place on Preview, and the audio thread would play it.
+ */
+const fade = (node: GainNode, to: number, seconds: number): void =>
+  queueMicrotask(() => {
+    const { gain, context } = node;
+    gain.cancelScheduledValues(context.currentTime).setValueAtTime(gain.value, context.currentTime);
+    if (seconds > 0) gain.linearRampToValueAtTime(to, context.currentTime + seconds);
+    else glide(node, to);
+  });
 
 /** A connection that fades in now, and fades out before it is removed. Without `seconds`, this only avoids a click. */
 export const createSend = (from: AudioNode, to: AudioNode, seconds = 0) => {
