@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Browser, Locator, Page } from 'playwright-core';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { serveGallery } from '../scripts/gallery.mjs';
 import type { StudioState } from '../src/studio/runtime';
 import { runtimeOf } from './harness/program';
@@ -15,15 +15,17 @@ beforeAll(async () => {
   gallery = await serveGallery();
   // Clips are mixed in shared memory.
   browser = await launchBrowser(['--enable-features=SharedArrayBuffer']);
+  page = await browser.newPage({ reducedMotion: 'reduce' });
 });
-afterEach(() => page.close());
 afterAll(async () => {
   await browser?.close();
   await gallery?.close();
 });
 
 const open = async (screen = '') => {
-  page = await browser.newPage({ viewport: { width: 1672, height: 941 }, reducedMotion: 'reduce' });
+  // The same page, because a new one would compile the whole Studio again.
+  await page.goto('about:blank');
+  await page.setViewportSize({ width: 1672, height: 941 });
   await page.goto(`${gallery.address}#${screen}`);
 };
 
