@@ -8,9 +8,11 @@ export const eventually = async <Value>(
 ): Promise<NonNullable<Value>> => {
   const until = Date.now() + withinMs;
   for (;;) {
+    const began = performance.now();
     const value = await read();
     if (isRight(value)) return value as NonNullable<Value>;
     if (Date.now() > until) throw new Error(`Not within ${withinMs} ms; the last value was ${JSON.stringify(value)}.`);
-    await sleep(25);
+    // A program that is started for each look must not keep the computer busy.
+    await sleep(Math.min(200, Math.max(25, 2 * (performance.now() - began))));
   }
 };

@@ -119,10 +119,31 @@ const statOf = (samples: Float32Array, name: string, ...effects: string[]): numb
 /** A filter rings at the start and at the end of a recording. */
 const inner = (samples: Float32Array) => ['trim', '0.1', String(samples.length / RECORDED_RATE - 0.2)];
 
+/** 50 ms: other tones must be at least 80 Hz away. */
+const BLOCK = RECORDED_RATE / 20;
+/** Blackman and Harris: a tone outside the block's band adds less than -90 dB. */
+const WINDOW = Float64Array.from({ length: BLOCK }, (_, at) => {
+  const turn = (2 * Math.PI * at) / BLOCK;
+  return 0.35875 - 0.48829 * Math.cos(turn) + 0.14128 * Math.cos(2 * turn) - 0.01168 * Math.cos(3 * turn);
+});
+
 /** The level of one tone, in decibels below a tone of full scale; -100 if it is missing. */
 export const toneDb = (samples: Float32Array, hertz: number): number => {
-  const band = ['sinc', '-t', '60', `${hertz - 70}-${hertz + 70}`, ...inner(samples)];
-  return Math.max(-100, 20 * Math.log10(statOf(samples, 'RMS\\s+amplitude', ...band) * Math.SQRT2));
+  let energy = 0;
+  let blocks = 0;
+  for (let start = 0; start + BLOCK <= samples.length; start += BLOCK / 2) {
+    let real = 0;
+    let imaginary = 0;
+    for (let at = 0; at < BLOCK; at += 1) {
+      const value = (samples[start + at] ?? 0) * (WINDOW[at] ?? 0);
+      const turn = (2 * Math.PI * hertz * at) / RECORDED_RATE;
+      real += value * Math.cos(turn);
+      imaginary += value * Math.sin(turn);
+    }
+    energy += (real * real + imaginary * imaginary) * (2 / (0.35875 * BLOCK)) ** 2;
+    blocks += 1;
+  }
+  return Math.max(-100, 10 * Math.log10(energy / blocks));
 };
 
 /** The highest level of everything beside these tones, in decibels. A drop-out or a click shows up here. */
