@@ -6,22 +6,40 @@ import { secondRuns } from './scripts/secondRuns.mjs';
 const patience = { testTimeout: 180_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } }, retry: 1 };
 /** A Studio that starts, with its service and the test, takes two to three cores. */
 const maxWorkers = Math.max(1, Math.min(3, Math.floor(availableParallelism() / 2.5)));
+/** A Studio on air needs four cores, with everything that measures it. */
+const hasCoresForTwo = availableParallelism() >= 8;
+/** It makes a broadcast, a recording and clips at the same time. */
+const NEEDS_ALL_CORES = 'test/timed/recording.scenario.ts';
 
-/** What a person does with the started program. Each scenario has a Studio, a profile and a display of its own. */
+/** What a person does with the started program. */
 export default defineConfig({
   test: {
     globalSetup: './scripts/build.mjs',
     reporters: ['default', secondRuns],
     projects: [
-      { test: { ...patience, name: 'together', include: ['test/*.scenario.ts'], maxWorkers } },
-      // Sound and picture are made in real time: beside other browsers these would measure the neighbours.
+      {
+        // The Studios of `enter` outlive a test file.
+        test: { ...patience, name: 'together', include: ['test/*.scenario.ts'], isolate: false, maxWorkers },
+      },
+      // Sound and picture are made in real time: beside many browsers these would measure the neighbours.
       {
         test: {
           ...patience,
           name: 'timed',
           include: ['test/timed/*.scenario.ts'],
-          maxWorkers: 1,
+          exclude: [NEEDS_ALL_CORES],
+          maxWorkers: hasCoresForTwo ? 2 : 1,
+          setupFiles: hasCoresForTwo ? ['test/harness/ownCores.ts'] : [],
           sequence: { groupOrder: 1 },
+        },
+      },
+      {
+        test: {
+          ...patience,
+          name: 'alone',
+          include: [NEEDS_ALL_CORES],
+          maxWorkers: 1,
+          sequence: { groupOrder: 2 },
         },
       },
     ],

@@ -11,11 +11,12 @@ import {
   pressGoVero,
 } from './harness/broadcast';
 import { paste } from './harness/clipboard';
+import { test } from './harness/enter';
 import { runtimeOf } from './harness/program';
 import { chooseInSceneMenu } from './harness/recording';
 import { startService } from './harness/service';
 import { SMALL_PICTURE, signIn, startSignedIn } from './harness/signedIn';
-import { eventually, test } from './harness/studio';
+import { eventually } from './harness/studio';
 
 const INGEST = { path: 'webrtc/owner-ingest' };
 const END = { path: 'rtmp/end-stream' };
@@ -34,9 +35,9 @@ const chipsBecome = (page: Page, ...chips: string[]) =>
   );
 
 test('whatever the service does to a start or an end, the operator is told, and can go on and off air', async ({
-  computer,
+  enter,
 }) => {
-  const { page, service, studio } = await startSignedIn(computer, { production: SMALL_PICTURE });
+  const { page, service, studio, computer } = await enter({ production: SMALL_PICTURE });
   const hall = await addRtmpServer(page, computer, 'Hall');
 
   await service.refuse(INGEST, { status: 500, message: `Cannot send to ${hall.streamKey}.` });
@@ -163,9 +164,9 @@ test('a lost destination and a lost service come back by themselves, or the broa
 });
 
 test('a changed selection reaches the running broadcast without a gap for destinations that stay', async ({
-  computer,
+  enter,
 }) => {
-  const { page } = await startSignedIn(computer, { production: SMALL_PICTURE });
+  const { page, computer } = await enter({ production: SMALL_PICTURE });
   const hall = await addRtmpServer(page, computer, 'Hall');
   const web = await addRtmpServer(page, computer, 'Web');
   const toHall = await hall.listen();

@@ -10,11 +10,11 @@ import {
   pickCamera,
 } from './harness/cameras';
 import { drag, placeOf } from './harness/canvas';
+import { test } from './harness/enter';
 import { runtimeOf, take } from './harness/program';
 import { openWindow, shareWindow } from './harness/screens';
 import { signIn, startSignedIn } from './harness/signedIn';
 import { chooseSourceKind, deleteSource, sourceNames, sourceRow } from './harness/sources';
-import { test } from './harness/studio';
 
 const cameraLayers = (page: Page) => page.locator('[data-layer^="camera:"]');
 
@@ -22,9 +22,9 @@ const expectOpen = (cameras: Awaited<ReturnType<typeof controlCameras>>, indexes
   expect.poll(cameras.open).toEqual(indexes.map(cameraLabel));
 
 test('two sources share one camera, keep their places while it is unplugged on air, and release it with the last', async ({
-  computer,
+  enter,
 }) => {
-  const { page } = await startSignedIn(computer, fakeCameras(2));
+  const { page } = await enter(fakeCameras(2));
   const cameras = await controlCameras(page);
   await addCamera(page, 1);
   await addCamera(page, 1);

@@ -1,16 +1,16 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, onTestFinished } from 'vitest';
 import { addRtmpServer, airClock, goVero } from './harness/broadcast';
+import { type Enter, test } from './harness/enter';
 import { runtimeOf, take } from './harness/program';
 import { chooseInSceneMenu } from './harness/recording';
 import type { RunningService } from './harness/service';
-import { startSignedIn } from './harness/signedIn';
 import { launchBrowser } from './harness/sourceServer';
-import { type Computer, eventually, test } from './harness/studio';
+import { eventually } from './harness/studio';
 
-const goOnAir = async (computer: Computer) => {
-  const started = await startSignedIn(computer);
-  await (await addRtmpServer(started.page, computer, 'Hall')).listen();
+const goOnAir = async (enter: Enter) => {
+  const started = await enter();
+  await (await addRtmpServer(started.page, started.computer, 'Hall')).listen();
   await goVero(started.page);
   return started;
 };
@@ -47,8 +47,8 @@ const viewers = async (page: Page) =>
 
 const STRANGE = ['🔥', '👨‍👩‍👧‍👦', 'مرحبا من القاهرة', 'a'.repeat(500), '<img src=x onerror=alert(1)>'];
 
-test('host and viewers can chat with each other, whatever happens on air', async ({ computer }) => {
-  const { page, service } = await goOnAir(computer);
+test('host and viewers can chat with each other, whatever happens on air', async ({ enter }) => {
+  const { page, service } = await goOnAir(enter);
   const openWatchPage = await openAudience(service);
   const one = await openWatchPage();
   const other = await openWatchPage();
@@ -118,9 +118,9 @@ const writtenOnAir = async (page: Page): Promise<number> =>
   });
 
 test('a hidden comment leaves the picture, and a message to the guests never reaches the audience', async ({
-  computer,
+  enter,
 }) => {
-  const { page, service } = await goOnAir(computer);
+  const { page, service } = await goOnAir(enter);
   const viewer = await (await openAudience(service))();
   const runtime = await runtimeOf(page);
   await page.getByRole('switch', { name: 'Show in the picture' }).click();
@@ -172,8 +172,8 @@ test('a hidden comment leaves the picture, and a message to the guests never rea
   expect(await page.getByRole('log').innerText()).not.toContain('Buy');
 });
 
-test('the operator hides an insult with one press, and takes the chat off air without a TAKE', async ({ computer }) => {
-  const { page, service } = await goOnAir(computer);
+test('the operator hides an insult with one press, and takes the chat off air without a TAKE', async ({ enter }) => {
+  const { page, service } = await goOnAir(enter);
   const runtime = await runtimeOf(page);
   await runtime.evaluate(({ actions }) => actions.addTextSource({ content: 'Questions' }));
   await page.getByRole('switch', { name: 'Show in the picture' }).click();

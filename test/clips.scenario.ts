@@ -4,11 +4,10 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { savedProduction } from './harness/canvas';
 import { makeClip, watchClip } from './harness/clips';
-import { answerFileDialogs } from './harness/fileDialogs';
+import { test } from './harness/enter';
 import { take } from './harness/program';
-import { startSignedIn } from './harness/signedIn';
 import { chooseForSource, chooseSourceKind, sourceNames, sourceRow } from './harness/sources';
-import { eventually, test } from './harness/studio';
+import { eventually } from './harness/studio';
 
 type Saved = { mediaSources?: Record<string, unknown>[] };
 
@@ -19,13 +18,11 @@ const importFile = async (page: Page, kind: 'Video' | 'Audio file' = 'Video') =>
 const transport = (page: Page, name: string) => page.getByRole('group', { name: `${name} playback` });
 
 test('a file is refused with a reason, or plays whatever its name is, and is still there after a restart', async ({
-  computer,
+  enter,
 }) => {
-  await computer.startKeyring();
-  const dialogs = answerFileDialogs(computer);
+  const { studio, page, computer, dialogs } = await enter();
   const name = '100% "live" #1 שלום.mp4';
   const film = makeClip(computer, name, { seconds: 10, size: '640x360', given: ['-movflags', 'faststart'] });
-  const { studio, page, service } = await startSignedIn(computer, { env: dialogs.env });
 
   const whole = readFileSync(film);
   const refused: [file: string, content: string | Buffer, reason: RegExp][] = [
@@ -59,7 +56,7 @@ test('a file is refused with a reason, or plays whatever its name is, and is sti
   studio.host.kill('SIGTERM');
   await studio.ended;
 
-  const again = await computer.start({ env: { ...service.studioEnvironment, ...dialogs.env } }).page();
+  const again = await computer.start().page();
   await sourceRow(again, name).waitFor();
   await take(again);
   await (await watchClip(again)).until((frame) => frame > 15);
@@ -67,10 +64,9 @@ test('a file is refused with a reason, or plays whatever its name is, and is sti
   await again.getByRole('dialog', { name: 'Video library' }).getByText(name).waitFor();
 });
 
-test('a clip works again when its moved file is back, and keeps its place with another file', async ({ computer }) => {
-  const dialogs = answerFileDialogs(computer);
+test('a clip works again when its moved file is back, and keeps its place with another file', async ({ enter }) => {
+  const { page, computer, dialogs } = await enter();
   const film = makeClip(computer, 'film.mp4', { seconds: 10, size: '640x360' });
-  const { page } = await startSignedIn(computer, { env: dialogs.env });
   dialogs.choose(film);
   await importFile(page);
   const adding = page.getByRole('dialog', { name: 'Add a video' });

@@ -1,18 +1,18 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { joinProduction } from './harness/contributor';
+import { test } from './harness/enter';
 import { createGuestLink, letIn } from './harness/guests';
 import { runtimeOf, showPatches, take, watchProgram } from './harness/program';
 import { startSecondStudio } from './harness/secondStudio';
-import { startSignedIn } from './harness/signedIn';
-import { eventually, test } from './harness/studio';
+import { eventually } from './harness/studio';
 
 const figure = (page: Page, name: string) =>
   page.getByRole('region', { name: 'Contributor output' }).locator('div', { hasText: name }).locator('dd');
 const isBlue = ([red = 0, , blue = 0]: readonly number[]) => blue > 100 && red < 80;
 
-test('a link leads into the show of another Studio, which controls what is on air', async ({ computer }) => {
-  const { page, service } = await startSignedIn(computer, {}, { fullName: 'Omar Operator' });
+test('a link leads into the show of another Studio, which controls what is on air', async ({ enter }) => {
+  const { page, service, computer } = await enter({}, { fullName: 'Omar Operator' });
   const host = await startSecondStudio(service, { fullName: 'Hanna Host' });
   const hosting = await runtimeOf(host.page);
   const link = await createGuestLink(hosting, 2, { allowBackstageChat: true });
@@ -59,8 +59,8 @@ test('a link leads into the show of another Studio, which controls what is on ai
   await eventually(() => hosting.evaluate(({ store }) => store.getState().relays.every((one) => !one.contributionId)));
 });
 
-test("the operator's phone gets Vero after each TAKE, and ends the part in its live", async ({ computer }) => {
-  const { page, service, account } = await startSignedIn(computer);
+test("the operator's phone gets Vero after each TAKE, and ends the part in its live", async ({ enter }) => {
+  const { page, service, account } = await enter();
   await showPatches(page, ['#336699', 0, 0, 960, 540]);
   const phone = await service.startPhoneLive(account.email);
   const request = page.getByRole('dialog', { name: 'Your phone wants this computer on its live' });

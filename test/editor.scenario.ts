@@ -2,8 +2,7 @@ import { execFileSync } from 'node:child_process';
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { drag, layerOf, middleOf, type Point, placeOf, pull, savedProduction } from './harness/canvas';
-import { startSignedIn } from './harness/signedIn';
-import { type Computer, test } from './harness/studio';
+import { type Enter, test } from './harness/enter';
 
 type Layer = { x: number; y: number; w: number; h: number; rotation?: number; style?: { fontSize: number } };
 type Production = { imageLayers: Layer[]; textSources: Layer[]; cameraSources: Layer[]; drawingStrokes: unknown[] };
@@ -16,8 +15,8 @@ const url = `data:image/png;base64,${bars.toString('base64')}`;
 const picture = { id: 'bars', name: 'Bars', url, x: 300, y: 150, w: 320, h: 180 };
 const title = { id: 'title', name: 'Title', content: 'Welcome', style: { fontSize: 40 }, x: 60, y: 400, w: 300, h: 48 };
 
-const editing = async (computer: Computer, production: object) => {
-  const { page } = await startSignedIn(computer, { production });
+const editing = async (enter: Enter, production: object) => {
+  const { page } = await enter({ production });
   const frame = await placeOf(page.locator('.canvas__frame'));
   const scale = frame.width / 960;
   return {
@@ -40,9 +39,9 @@ const pixelsAround = async (page: Page, { x, y }: Point, side: number): Promise<
 const meanDifference = (a: Buffer, b: Buffer) =>
   a.reduce((sum, value, at) => sum + Math.abs(value - (b[at] ?? 0)), 0) / a.length;
 
-test('an operator moves sources, thinks better of it, and finds one that has left the frame', async ({ computer }) => {
+test('an operator moves sources, thinks better of it, and finds one that has left the frame', async ({ enter }) => {
   const camera = { id: 'stage', name: 'Stage', deviceId: 'pulled', locked: true, x: 640, y: 20, w: 300, h: 170 };
-  const { page, by, saved } = await editing(computer, {
+  const { page, by, saved } = await editing(enter, {
     imageLayers: [picture],
     textSources: [title],
     cameraSources: [camera],
@@ -92,10 +91,10 @@ test('an operator moves sources, thinks better of it, and finds one that has lef
   await saved().toMatchObject({ imageLayers: [{ x: 0, y: 160 }] });
 });
 
-test('moving a picture changes no other scene, and undo does not interrupt the drag', async ({ computer }) => {
+test('moving a picture changes no other scene, and undo does not interrupt the drag', async ({ enter }) => {
   const composition = { imageLayers: [picture], layerOrder: ['bars'] };
   const scenes = ['One', 'Two'].map((name) => ({ id: name, name, composition }));
-  const { page, by, saved } = await editing(computer, { ...composition, scenes, activeScene: 'One' });
+  const { page, by, saved } = await editing(enter, { ...composition, scenes, activeScene: 'One' });
   const bars = layerOf(page, 'image:bars');
   const at = (x: number, y: number) => [{ x: expect.closeTo(x, 0), y: expect.closeTo(y, 0) }];
   await drag(bars, by(-100, 0));
@@ -121,8 +120,8 @@ test('moving a picture changes no other scene, and undo does not interrupt the d
   await saved().toMatchObject({ activeScene: 'One', imageLayers: at(200, 150), scenes: [{ id: 'One' }, left] });
 });
 
-test('a rotated picture stops at the frame, and does not move while it is cropped', async ({ computer }) => {
-  const { page, frame, by, saved } = await editing(computer, { imageLayers: [{ ...picture, y: 140, w: 256, h: 144 }] });
+test('a rotated picture stops at the frame, and does not move while it is cropped', async ({ enter }) => {
+  const { page, frame, by, saved } = await editing(enter, { imageLayers: [{ ...picture, y: 140, w: 256, h: 144 }] });
   const bars = layerOf(page, 'image:bars');
   const select = () => bars.click();
 
@@ -159,8 +158,8 @@ test('a rotated picture stops at the frame, and does not move while it is croppe
   await expect.poll(() => placeOf(bars).then(({ width, height }) => width / height)).toBeCloseTo(16 / 9, 1);
 });
 
-test('an operator draws over a picture, and the eraser leaves the picture whole', async ({ computer }) => {
-  const { page, by, saved } = await editing(computer, { imageLayers: [{ ...picture, x: 160, y: 90, w: 640, h: 360 }] });
+test('an operator draws over a picture, and the eraser leaves the picture whole', async ({ enter }) => {
+  const { page, by, saved } = await editing(enter, { imageLayers: [{ ...picture, x: 160, y: 90, w: 640, h: 360 }] });
   const surface = page.locator('.drawing canvas');
   const middle = await middleOf(surface);
   const look = async () => {
@@ -192,7 +191,7 @@ test('an operator draws over a picture, and the eraser leaves the picture whole'
 });
 
 test('titles in three scripts go out as they were edited, even after a switch to portrait and back', async ({
-  computer,
+  enter,
 }) => {
   const style = { fontSize: 52, outlineWidth: 3, outlineColor: '#7020c0', shadowBlur: 8, shadowColor: '#00c0ff' };
   const titles = ['Good evening, Ærøskøbing', 'שלום וברוכים הבאים לשידור', 'مرحبا بكم في البث المباشر'];
@@ -206,7 +205,7 @@ test('titles in three scripts go out as they were edited, even after a switch to
     h: 1,
     style: { ...style, letterSpacing: row === 0 ? 6 : 0, align: row === 0 ? 'center' : 'right' },
   }));
-  const { page, frame, saved } = await editing(computer, { textSources });
+  const { page, frame, saved } = await editing(enter, { textSources });
   // The boxes have adapted to the heights of their lines.
   await saved().toMatchObject({ textSources: [{ h: 125 }, { h: 62 }, { h: 62 }] });
   const landscape = (await savedProduction<Production>(page)).textSources;

@@ -1,12 +1,12 @@
 import { expect } from 'vitest';
 import { addRtmpServer, airClock, goVero } from './harness/broadcast';
 import { openRtmpInput, plain, startEncoder } from './harness/encoder';
+import { test } from './harness/enter';
 import { runtimeOf, take, watchProgram } from './harness/program';
-import { startSignedIn } from './harness/signedIn';
-import { eventually, PAGES, test } from './harness/studio';
+import { eventually, PAGES } from './harness/studio';
 
-test('an encoder is a source like any camera, and survives its own restart and the page', async ({ computer }) => {
-  const { page, studio } = await startSignedIn(computer);
+test('an encoder is a source like any camera, and survives its own restart and the page', async ({ enter }) => {
+  const { page, studio, computer } = await enter();
   const { dialog, address } = await openRtmpInput(page);
   const target = await address();
   const foreign = startEncoder(target, { codec: ['flv'] });
@@ -68,9 +68,8 @@ test('an encoder is a source like any camera, and survives its own restart and t
   expect(computer.log() + studio.output()).not.toContain(target.split('/').at(-1));
 });
 
-test('the next day, an encoder sends with the same key and has its place in the scene', async ({ computer }) => {
-  await computer.startKeyring();
-  const { page, studio, service } = await startSignedIn(computer);
+test('the next day, an encoder sends with the same key and has its place in the scene', async ({ enter }) => {
+  const { page, studio, computer } = await enter();
   const { dialog, address } = await openRtmpInput(page);
   const target = await address();
   await dialog.getByText('For encoders on this computer').waitFor();
@@ -89,7 +88,7 @@ test('the next day, an encoder sends with the same key and has its place in the 
   await studio.ended;
   await encoder.ended;
 
-  const next = await computer.start({ env: service.studioEnvironment }).page();
+  const next = await computer.start().page();
   await next.getByRole('button', { name: 'Account menu' }).waitFor();
   // The operator only presses "Start streaming" in the encoder.
   await eventually(async () => {

@@ -5,12 +5,12 @@ import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { addCamera, fakeCameras, filmedCamera } from './harness/cameras';
 import { makeClip, watchClip } from './harness/clips';
-import { answerFileDialogs } from './harness/fileDialogs';
+import { test } from './harness/enter';
 import { breakWorker, type Color, runtimeOf, showPatches, take, watchProgram, workersOf } from './harness/program';
 import { readFileNotice, recButton, startRecording } from './harness/recording';
 import { startSignedIn } from './harness/signedIn';
 import { chooseForSource } from './harness/sources';
-import { type Computer, eventually, test } from './harness/studio';
+import { type Computer, eventually } from './harness/studio';
 
 const panelOf = (page: Page): Locator => page.getByRole('dialog', { name: /^Filters for / });
 
@@ -38,9 +38,9 @@ const nameOf = ([red, green, blue]: Color): string => {
 };
 
 test('a green wall disappears as the slider moves, on Vero with the TAKE, and only where it is keyed', async ({
-  computer,
+  enter,
 }) => {
-  const { page } = await startSignedIn(computer, fakeCameras());
+  const { page } = await enter(fakeCameras());
   await showPatches(page, ['blue', 0, 0, 960, 540]);
   await addCamera(page);
   await fillFrom(page, 0, 0);
@@ -88,10 +88,10 @@ test('a green wall disappears as the slider moves, on Vero with the TAKE, and on
 });
 
 test('a clip keeps playing behind a keyed camera, on Vero and in the recording, with filters of its own', async ({
-  computer,
+  enter,
 }) => {
+  const { page, computer } = await enter(fakeCameras());
   const filePath = makeClip(computer, 'waves.mp4');
-  const { page } = await startSignedIn(computer, fakeCameras());
   await addCamera(page);
   await (await runtimeOf(page)).evaluate(async ({ store, actions }, file) => {
     await actions.addMediaSource({ filePath: file, name: 'Waves' });
@@ -176,11 +176,9 @@ test('a room with background blur is never seen sharp, not even after a restart'
 const cubeWith = (rows: number) => `LUT_3D_SIZE 2\n${'1 0 0\n'.repeat(rows)}`;
 
 test('an unusable LUT is refused with a reason, and a good one is still there after a restart, until its file is deleted', async ({
-  computer,
+  enter,
 }) => {
-  await computer.startKeyring();
-  const dialogs = answerFileDialogs(computer);
-  const { studio, page, service } = await startSignedIn(computer, { ...fakeCameras(), env: dialogs.env });
+  const { studio, page, computer, dialogs } = await enter(fakeCameras());
   await addCamera(page);
   await fillFrom(page, 0, 0);
   await chooseForSource(page, 'Camera 1', 'Filters');
@@ -214,7 +212,7 @@ test('an unusable LUT is refused with a reason, and a good one is still there af
   await studio.ended;
 
   const open = async () => {
-    const again = computer.start({ ...fakeCameras(), env: service.studioEnvironment });
+    const again = computer.start();
     const next = await again.page();
     await next.locator('.cover').waitFor({ state: 'detached' });
     return { again, next };

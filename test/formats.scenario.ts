@@ -1,11 +1,11 @@
 import { expect } from 'vitest';
 import { fakeCameras } from './harness/cameras';
+import { test } from './harness/enter';
 import { runtimeOf } from './harness/program';
-import { startSignedIn } from './harness/signedIn';
-import { eventually, test } from './harness/studio';
+import { eventually } from './harness/studio';
 
-test('ten scenes move from 9:16 to 16:9 and back', async ({ computer }) => {
-  const { page } = await startSignedIn(computer, fakeCameras());
+test('ten scenes move from 9:16 to 16:9 and back', async ({ enter }) => {
+  const { page } = await enter(fakeCameras());
   const runtime = await runtimeOf(page);
   const format = (name: string) => page.getByRole('radio', { name, exact: true });
   await format('9:16').click();

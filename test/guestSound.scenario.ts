@@ -1,15 +1,16 @@
 import { expect } from 'vitest';
+import { test } from './harness/enter';
 import { createGuestLink, decodeSound, letIn } from './harness/guests';
 import { runtimeOf, take } from './harness/program';
-import { reload, startSignedIn } from './harness/signedIn';
+import { reload } from './harness/signedIn';
 import { toneDb } from './harness/sound';
 import { RECORDED_RATE } from './harness/soundServer';
-import { eventually, test } from './harness/studio';
+import { eventually } from './harness/studio';
 
 test('guests hear each other and never themselves, even after the media server and the page have failed', async ({
-  computer,
+  enter,
 }) => {
-  const { page, service } = await startSignedIn(computer);
+  const { page, service } = await enter();
   const runtime = await runtimeOf(page);
   const link = await createGuestLink(runtime, 2);
   const [ada, ben] = await letIn(runtime, service, link, [

@@ -1,13 +1,13 @@
 import { expect } from 'vitest';
+import { test } from './harness/enter';
 import { createGuestLink, letIn } from './harness/guests';
 import { runtimeOf, take, watchProgram } from './harness/program';
-import { startSignedIn } from './harness/signedIn';
-import { eventually, test } from './harness/studio';
+import { eventually } from './harness/studio';
 
 test('a guest goes to Vero like a camera, is muted once the service agrees, and leaves with the last layer', async ({
-  computer,
+  enter,
 }) => {
-  const { page, service } = await startSignedIn(computer);
+  const { page, service } = await enter();
   const runtime = await runtimeOf(page);
   const link = await createGuestLink(runtime, 2);
   const [ada] = await letIn(runtime, service, link, [{ name: 'Ada' }]);

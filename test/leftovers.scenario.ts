@@ -1,9 +1,9 @@
 import type { Page, Route } from 'playwright-core';
 import { addCamera, fakeCameras } from './harness/cameras';
+import { test } from './harness/enter';
 import { captureHelpers, shareScreen } from './harness/screens';
-import { startSignedIn } from './harness/signedIn';
 import { addText, deleteSource } from './harness/sources';
-import { eventually, test } from './harness/studio';
+import { eventually } from './harness/studio';
 
 /** Counts the video tracks that are still in memory, of those that the page uses from now on. */
 const countTracks = async (page: Page) => {
@@ -23,10 +23,8 @@ const countTracks = async (page: Page) => {
   };
 };
 
-test('a camera and a screen leave nothing behind, even when removed before their first picture', async ({
-  computer,
-}) => {
-  const { page } = await startSignedIn(computer, fakeCameras(1));
+test('a camera and a screen leave nothing behind, even when removed before their first picture', async ({ enter }) => {
+  const { page, computer } = await enter(fakeCameras(1));
   const tracksInMemory = await countTracks(page);
   const workers = async () => {
     const names = await Promise.all(page.workers().map((worker) => worker.evaluate('name').catch(() => 'ended')));

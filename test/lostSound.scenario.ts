@@ -1,9 +1,10 @@
 import { expect } from 'vitest';
 import { addRtmpServer, goVero } from './harness/broadcast';
+import { test } from './harness/enter';
 import { take } from './harness/program';
 import { chooseInSceneMenu } from './harness/recording';
 import { shareWindow } from './harness/screens';
-import { reload, SMALL_PICTURE, startSignedIn } from './harness/signedIn';
+import { reload, SMALL_PICTURE } from './harness/signedIn';
 import {
   addAudioInput,
   addComputerSound,
@@ -20,17 +21,15 @@ import {
   toneDb,
 } from './harness/sound';
 import { SPEAKERS } from './harness/soundServer';
-import { eventually, test } from './harness/studio';
+import { eventually } from './harness/studio';
 
-test('a headset that is unplugged on air is not replaced, is reported missing, and comes back', async ({
-  computer,
-}) => {
-  const sound = await computer.startSound();
-  const headset = sound.addMicrophone('Headset');
-  sound.addMicrophone('Webcam', { hertz: 1000 });
+test('a headset that is unplugged on air is not replaced, is reported missing, and comes back', async ({ enter }) => {
+  const { page, computer, sound, microphones } = await enter({
+    production: SMALL_PICTURE,
+    microphones: { Headset: 440, Webcam: 1000 },
+  });
   const headphones = sound.addOutput('Headphones');
   sound.pactl('set-default-sink', 'Headphones');
-  const { page } = await startSignedIn(computer, { production: SMALL_PICTURE });
   await switchToMusicMode(page);
   const dialog = await openAudioSourceDialog(page);
   await dialog.getByRole('option', { name: 'Headset Already added' }).waitFor();
@@ -42,7 +41,7 @@ test('a headset that is unplugged on air is not replaced, is reported missing, a
   await goVero(page);
 
   const pulled = recordMix(page, 2);
-  headset.unplug();
+  microphones.Headset.unplug();
   headphones.unplug();
   expect(toneDb(await pulled, 1000)).toBeLessThan(-40);
   const alarm = page.getByText('No audio is reaching the live broadcast');
@@ -50,7 +49,7 @@ test('a headset that is unplugged on air is not replaced, is reported missing, a
   await expectTones(() => sound.record(SPEAKERS, 0.5), { 440: SILENT });
 
   headphones.plugIn();
-  headset.plugIn();
+  microphones.Headset.plugIn();
   await alarm.waitFor({ state: 'detached' });
   await expectMaster(page, { 440: -12, 1000: SILENT });
   await expectTones(() => sound.record('Headphones', 1), { 440: -12 });
@@ -60,15 +59,12 @@ test('a headset that is unplugged on air is not replaced, is reported missing, a
   await expectTones(() => sound.record(SPEAKERS, 0.5), { 440: SILENT });
 });
 
-test('another microphone takes the place of a lost one when the operator chooses it', async ({ computer }) => {
-  const sound = await computer.startSound();
-  const headset = sound.addMicrophone('Headset');
-  sound.addMicrophone('Webcam', { hertz: 1000 });
-  const { page } = await startSignedIn(computer, { production: SMALL_PICTURE });
+test('another microphone takes the place of a lost one when the operator chooses it', async ({ enter }) => {
+  const { page, microphones } = await enter({ production: SMALL_PICTURE, microphones: { Headset: 440, Webcam: 1000 } });
   await switchToMusicMode(page);
   await press(page, 'Unmute Mic');
   await expectMaster(page, { 440: -1, 1000: SILENT });
-  headset.unplug();
+  microphones.Headset.unplug();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Got it' }).click();
   await chooseInSceneMenu(page, 'Audio device recovery');
   const recovery = page.getByRole('dialog', { name: 'Audio device recovery' });
@@ -78,12 +74,9 @@ test('another microphone takes the place of a lost one when the operator chooses
   await expectMaster(page, { 440: SILENT, 1000: -1 });
 });
 
-test('after a restart of the sound server, everything is heard again', async ({ computer }) => {
-  const sound = await computer.startSound();
-  sound.addMicrophone('Desk');
-  sound.addMicrophone('Piano', { hertz: 1000 });
+test('after a restart of the sound server, everything is heard again', async ({ enter }) => {
+  const { page, sound } = await enter({ production: SMALL_PICTURE, microphones: { Desk: 440, Piano: 1000 } });
   sound.play({ hertz: 600 });
-  const { page } = await startSignedIn(computer, { production: SMALL_PICTURE });
   await switchToMusicMode(page);
   await addAudioInput(page, 'Piano');
   await addComputerSound(page);
@@ -107,12 +100,11 @@ test('after a restart of the sound server, everything is heard again', async ({ 
   await expectTones(() => sound.record(SPEAKERS, 1), { 1000: -10 });
 });
 
-test('a shared window keeps its sound, whichever process dies', async ({ computer }) => {
-  const sound = await computer.startSound();
+test('a shared window keeps its sound, whichever process dies', async ({ enter }) => {
+  const { page, computer, sound } = await enter({ production: SMALL_PICTURE, microphones: {} });
   sound.play({ hertz: 600 });
   openPlayer(computer, sound, 'Film', 1800);
   openPlayer(computer, sound, 'Chat', 2500);
-  const { page } = await startSignedIn(computer, { production: SMALL_PICTURE });
   await shareWindow(page, 'Film', { withSound: true });
   await shareWindow(page, 'Chat', { withSound: false });
   await take(page);

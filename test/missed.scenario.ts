@@ -1,20 +1,19 @@
+import { test } from './harness/enter';
 import { startRecording } from './harness/recording';
-import { SMALL_PICTURE, startSignedIn } from './harness/signedIn';
+import { SMALL_PICTURE } from './harness/signedIn';
 import { addAudioInput, press, soundAlert, strip, switchToMusicMode } from './harness/sound';
-import { test } from './harness/studio';
 
 test('while the show is recorded, the operator reads which input is not heard, and which key helps', async ({
-  computer,
+  enter,
 }) => {
-  const sound = await computer.startSound();
-  sound.addMicrophone('Desk', { hertz: 300 });
-  sound.addMicrophone('USB Audio', { hertz: 1000 });
-  sound.addMicrophone('Hall', { hertz: 1700 });
+  const { page, sound } = await enter({
+    production: SMALL_PICTURE,
+    microphones: { Desk: 300, 'USB Audio': 1000, Hall: 1700 },
+  });
   const play = (playing: string) => {
     for (const name of ['Desk', 'USB Audio', 'Hall'])
       sound.pactl('set-source-mute', name.replace(' ', '_'), name === playing ? '0' : '1');
   };
-  const { page } = await startSignedIn(computer, { production: SMALL_PICTURE });
   await switchToMusicMode(page);
   for (const name of ['USB Audio', 'Hall']) await addAudioInput(page, name);
   play('Desk');

@@ -4,12 +4,13 @@ import { expect } from 'vitest';
 import { addRtmpServer, airClock, destinationChips, endVero, goVero, pressGoVero } from './harness/broadcast';
 import { addCamera, fakeCameras } from './harness/cameras';
 import { makeClip } from './harness/clips';
+import { test } from './harness/enter';
 import { freePort, startDestination } from './harness/media/server';
 import { runtimeOf, take } from './harness/program';
-import { SMALL_PICTURE, startSignedIn } from './harness/signedIn';
+import { SMALL_PICTURE } from './harness/signedIn';
 import { addComputerSound, strip } from './harness/sound';
 import { addText } from './harness/sources';
-import { eventually, PAGES, test } from './harness/studio';
+import { eventually, PAGES } from './harness/studio';
 
 /** The command lines of all processes, which every user of the computer can read. */
 const commandLines = (): string =>
@@ -46,9 +47,12 @@ const show = async (page: Page) =>
 const SMALL = { size: '320x180' };
 const clipsOnAir = async (page: Page) => (await runtimeOf(page)).evaluate(({ media }) => Object.values(media.moment()));
 
-test('a page that dies on air comes back with the same show, and resumes by itself', async ({ computer }) => {
-  await computer.startSound();
-  const { page, service, studio } = await startSignedIn(computer, { ...fakeCameras(), production: SMALL_PICTURE });
+test('a page that dies on air comes back with the same show, and resumes by itself', async ({ enter }) => {
+  const { page, service, studio, computer } = await enter({
+    ...fakeCameras(),
+    production: SMALL_PICTURE,
+    microphones: {},
+  });
   await addCamera(page);
   await addText(page, 'Harbour Nights');
   await addComputerSound(page);
@@ -112,8 +116,8 @@ test('a page that dies on air comes back with the same show, and resumes by itse
 test.for([
   { dies: 'while the broadcast starts', isVero: false },
   { dies: 'before the first destination answers', isVero: true },
-])('a page that dies $dies leaves the whole show to the next page', async ({ isVero }, { computer }) => {
-  const { page, studio } = await startSignedIn(computer, { production: SMALL_PICTURE });
+])('a page that dies $dies leaves the whole show to the next page', async ({ isVero }, { enter }) => {
+  const { page, studio, computer } = await enter({ production: SMALL_PICTURE });
   await (await runtimeOf(page)).evaluate(
     async ({ store, actions }, filePath) => {
       await actions.addMediaSource({ filePath });
@@ -149,11 +153,11 @@ test.for([
 });
 
 test('whatever the service says of the account, a broadcast continues, and questions wait until it is over', async ({
-  computer,
+  enter,
 }) => {
   const port = await freePort();
   const rtmpAddress = `rtmp://127.0.0.1:${port}/live`;
-  const { page, service, account } = await startSignedIn(computer, { production: SMALL_PICTURE }, { rtmpAddress });
+  const { page, service, account, computer } = await enter({ production: SMALL_PICTURE }, { rtmpAddress });
   await page.getByRole('button', { name: 'Connect destination' }).last().click();
   await page.getByRole('button', { name: 'Manage YouTube' }).click();
   await page.getByRole('button', { name: 'Add: Harbour Radio Extra' }).click();

@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { addRtmpServer, airClock } from './harness/broadcast';
+import { test } from './harness/enter';
 import { chooseInSceneMenu, probeFilm } from './harness/recording';
-import { startSignedIn } from './harness/signedIn';
-import { eventually, test } from './harness/studio';
+import { eventually } from './harness/studio';
 import { openStudioWindow } from './harness/windows';
 
 const tool = (page: Page, title: string) => page.getByRole('dialog', { name: title, exact: true });
@@ -21,9 +21,9 @@ const chooseQuality = async (page: Page) => {
 };
 
 test('a broadcast starts through the ready check with the chosen quality, and its tools show how it is doing', async ({
-  computer,
+  enter,
 }) => {
-  const { page } = await startSignedIn(computer);
+  const { page, computer } = await enter();
   await chooseQuality(page);
   const hall = await addRtmpServer(page, computer, 'Hall');
   await chooseInSceneMenu(page, 'Advanced outputs');

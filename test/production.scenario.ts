@@ -2,10 +2,10 @@ import { readdirSync, readFileSync, rmSync, statSync, symlinkSync } from 'node:f
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { answerFileDialogs } from './harness/fileDialogs';
-import { signIn, signOut, startSignedIn } from './harness/signedIn';
+import { test } from './harness/enter';
+import { signIn, signOut } from './harness/signedIn';
 import { addPicture, addText, chooseForSource, paintPicture, sourceNames, sourceRow } from './harness/sources';
-import { BROWSER, type Computer, eventually, test } from './harness/studio';
+import { BROWSER, type Computer, eventually } from './harness/studio';
 
 const leave = async (page: Page) => {
   await signOut(page);
@@ -33,9 +33,8 @@ const keptFiles = (computer: Computer) => keptFileNames(computer).map((name) => 
 const sceneMenu = (page: Page, shown: string) =>
   page.getByRole('button', { name: 'Select production scene' }).filter({ hasText: shown });
 
-test('the last scene is still there after a restart, and unreadable data is kept aside', async ({ computer }) => {
-  await computer.startKeyring();
-  const { studio, page, service, account } = await startSignedIn(computer);
+test('the last scene is still there after a restart, and unreadable data is kept aside', async ({ enter }) => {
+  const { studio, page, account, computer } = await enter();
   await leave(page);
   const scenes = ['Intro', 'Talk'].map((name) => ({ id: name, name, composition: {} }));
   await replaceWorkspace(page, JSON.stringify({ scenes, activeScene: 'Intro' }));
@@ -45,7 +44,7 @@ test('the last scene is still there after a restart, and unreadable data is kept
   studio.host.kill('SIGTERM');
   await studio.ended;
 
-  const again = await computer.start({ env: service.studioEnvironment }).page();
+  const again = await computer.start().page();
   await sceneMenu(again, 'Talk').waitFor();
   await leave(again);
   await replaceWorkspace(again, '{"scenes": [');
@@ -58,10 +57,9 @@ test('the last scene is still there after a restart, and unreadable data is kept
 });
 
 test('the production survives a browser crash, a full disk, and a browser that has lost its storage', async ({
-  computer,
+  enter,
 }) => {
-  await computer.startKeyring();
-  const { studio, page, service } = await startSignedIn(computer);
+  const { studio, page, computer } = await enter();
   const isKept = (words: string) => () => keptFiles(computer).some((text) => text.includes(words));
   await addText(page, 'First words', 'First');
   await eventually(isKept('First words'));
@@ -85,7 +83,7 @@ test('the production survives a browser crash, a full disk, and a browser that h
   await studio.ended;
   rmSync(join(computer.profile, 'Browser', 'Default', 'Local Storage'), { recursive: true });
 
-  const last = await computer.start({ env: service.studioEnvironment }).page();
+  const last = await computer.start().page();
   await openScene(last, 1);
   await openScene(last, 0);
   await sourceRow(last, 'First').waitFor();
@@ -106,12 +104,8 @@ const canvasOf = async (page: Page) => ({
 const openScene = (page: Page, index: number) =>
   page.getByRole('list', { name: 'Rundown' }).locator('.row__text').nth(index).click();
 
-test('ten scenes come back after a restart, each with its layers, and a large picture with them', async ({
-  computer,
-}) => {
-  await computer.startKeyring();
-  const dialogs = answerFileDialogs(computer);
-  const { studio, page, service } = await startSignedIn(computer, { env: dialogs.env });
+test('ten scenes come back after a restart, each with its layers, and a large picture with them', async ({ enter }) => {
+  const { studio, page, computer, dialogs } = await enter();
   // Noise cannot be compressed, so this is more than all the room that the page has for its records.
   const large = paintPicture(computer, 'large.png', 'color=gray:s=1920x1080,format=rgb24,noise=alls=100');
   expect(statSync(large).size).toBeGreaterThan(4_000_000);
@@ -130,7 +124,7 @@ test('ten scenes come back after a restart, each with its layers, and a large pi
   studio.host.kill('SIGTERM');
   await studio.ended;
 
-  const again = await computer.start({ env: service.studioEnvironment }).page();
+  const again = await computer.start().page();
   await sceneMenu(again, 'Scene 9').waitFor();
   for (const [scene, canvas] of canvases.entries()) {
     await openScene(again, scene);
@@ -139,9 +133,9 @@ test('ten scenes come back after a restart, each with its layers, and a large pi
 });
 
 test('embedded pictures that are too large to be saved cause a warning, and everything else is saved', async ({
-  computer,
+  enter,
 }) => {
-  const { page, account } = await startSignedIn(computer);
+  const { page, account, computer } = await enter();
   await leave(page);
   const file = paintPicture(computer, 'noise.png', 'color=gray:s=1360x765,format=rgb24,noise=alls=100');
   const url = `data:image/png;base64,${readFileSync(file, 'base64')}`;

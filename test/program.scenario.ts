@@ -3,6 +3,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { addCamera, controlCameras, fakeCameras } from './harness/cameras';
+import { test } from './harness/enter';
 import {
   breakWorker,
   type Color,
@@ -13,9 +14,8 @@ import {
   watchProgram,
   workersOf,
 } from './harness/program';
-import { startSignedIn } from './harness/signedIn';
 import { addText, deleteSource } from './harness/sources';
-import { eventually, test } from './harness/studio';
+import { eventually } from './harness/studio';
 import { studioWindow } from './harness/windows';
 
 const whole = (color: string): Patch => [color, 0, 0, 960, 540];
@@ -54,9 +54,9 @@ const stillOf = async (page: Page): Promise<Buffer> =>
   );
 
 test('Preview reaches Vero by a cut, from one frame to the next, and a camera stays until its fade is over', async ({
-  computer,
+  enter,
 }) => {
-  const { page } = await startSignedIn(computer, fakeCameras());
+  const { page } = await enter(fakeCameras());
   const cameras = await controlCameras(page);
   const program = await watchProgram(page, { left: [20, 270], right: [940, 270] });
   await showPatches(page, whole('red'));
@@ -94,9 +94,9 @@ test('Preview reaches Vero by a cut, from one frame to the next, and a camera st
 });
 
 test('a fade shows both scenes, does not change the layers that they share, and a second one starts from the picture on air', async ({
-  computer,
+  enter,
 }) => {
-  const { page } = await startSignedIn(computer);
+  const { page, computer } = await enter();
   const program = await watchProgram(page, { background: [20, 20], changing: [300, 270], title: [480, 270] });
   const sceneWith = (color: string) =>
     showPatches(page, whole('white'), [color, 200, 100, 560, 340], ['yellow', 440, 240, 80, 60]);
@@ -125,10 +125,8 @@ test('a fade shows both scenes, does not change the layers that they share, and 
   await eventually(computer.log, (log) => log.includes('alpha=255 (expect 255) changedBetweenFrames=false'));
 });
 
-test('a camera that is late with a new size stays on air, even if the compositor dies meanwhile', async ({
-  computer,
-}) => {
-  const { page } = await startSignedIn(computer, fakeCameras());
+test('a camera that is late with a new size stays on air, even if the compositor dies meanwhile', async ({ enter }) => {
+  const { page } = await enter(fakeCameras());
   const program = await watchProgram(page, { camera: [20, 270] });
   await addCamera(page);
   await take(page);
@@ -152,9 +150,9 @@ test('a camera that is late with a new size stays on air, even if the compositor
 });
 
 test('the layers behind a transparent picture show through it, but its own earlier frames do not', async ({
-  computer,
+  enter,
 }) => {
-  const { page } = await startSignedIn(computer);
+  const { page } = await enter();
   const program = await watchProgram(page, { first: [120, 270], second: [360, 270], third: [840, 270] });
   await showPatches(page, whole('blue'));
   // A quarter of the picture is half red, and goes from one quarter to the next. The last one stays empty.
@@ -205,9 +203,9 @@ test('the layers behind a transparent picture show through it, but its own earli
 });
 
 test('an empty Vero says so, in Vero Mode a changed text goes on air, and on one screen every edit', async ({
-  computer,
+  enter,
 }) => {
-  const { page } = await startSignedIn(computer);
+  const { page } = await enter();
   const placeholder = litBoxOf(await stillOf(page));
   expect(Math.abs(placeholder.x + placeholder.w / 2 - 960)).toBeLessThan(5);
   expect(placeholder.h).toBeGreaterThan(150);
@@ -235,9 +233,9 @@ test('an empty Vero says so, in Vero Mode a changed text goes on air, and on one
 });
 
 test('on one screen a scene stays on air until the next one is ready, and a new one brings its first layer along', async ({
-  computer,
+  enter,
 }) => {
-  const { page } = await startSignedIn(computer, fakeCameras());
+  const { page } = await enter(fakeCameras());
   const program = await watchProgram(page, { left: [20, 270] });
   const runtime = await runtimeOf(page);
   const colorsUntil = async (color: string) =>
@@ -262,9 +260,9 @@ test('on one screen a scene stays on air until the next one is ready, and a new 
 });
 
 test('the monitor shows a portrait program whole, and keeps running while the Studio is minimized', async ({
-  computer,
+  enter,
 }) => {
-  const { page } = await startSignedIn(computer);
+  const { page, computer } = await enter();
   await page.getByRole('radio', { name: '9:16' }).click();
   await showPatches(page, ['white', 0, 0, 540, 960]);
   await take(page);

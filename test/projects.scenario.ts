@@ -5,11 +5,11 @@ import { expect, onTestFinished } from 'vitest';
 import { addCamera, controlCameras, expectMoving, fakeCameras, pickCamera } from './harness/cameras';
 import { drag } from './harness/canvas';
 import { startDisplay } from './harness/display';
-import { answerFileDialogs } from './harness/fileDialogs';
+import { test } from './harness/enter';
 import { startRecording } from './harness/recording';
 import { signIn, startSignedIn } from './harness/signedIn';
 import { addPicture, addText, paintPicture, sourceNames, sourceRow } from './harness/sources';
-import { prepareComputer, test } from './harness/studio';
+import { prepareComputer } from './harness/studio';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
@@ -59,9 +59,9 @@ const savePreset = async (page: Page, name: string) => {
 };
 
 test('a scene is taken back press by press on air, and its preset fills the next scene during a recording', async ({
-  computer,
+  enter,
 }) => {
-  const { page } = await startSignedIn(computer, fakeCameras(2));
+  const { page } = await enter(fakeCameras(2));
   const screens = (name: string) => page.getByRole('radio', { name });
   const eye = (name: string) => page.getByRole('button', { name, exact: true });
   const undoOnce = async () => {
@@ -115,10 +115,9 @@ test('a scene is taken back press by press on air, and its preset fills the next
 });
 
 test('a project that is copied to another computer opens there, and does not need its folder afterwards', async ({
-  computer,
+  enter,
 }) => {
-  const dialogs = answerFileDialogs(computer);
-  const { page } = await startSignedIn(computer, { ...fakeCameras(), env: dialogs.env });
+  const { page, computer, dialogs } = await enter(fakeCameras());
   await addCamera(page);
   await addPicture(page, dialogs, paintPicture(computer, 'logo.png', 'color=orange:s=320x180'));
   await addPicture(page, dialogs, paintPicture(computer, 'bars.jpg'));

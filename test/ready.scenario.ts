@@ -3,13 +3,12 @@ import { expect } from 'vitest';
 import { addCamera, controlCameras, fakeCameras } from './harness/cameras';
 import { savedProduction } from './harness/canvas';
 import { makeClip } from './harness/clips';
-import { answerFileDialogs } from './harness/fileDialogs';
+import { test } from './harness/enter';
 import { type Color, runtimeOf, take, watchProgram } from './harness/program';
 import { startRecording } from './harness/recording';
 import { openLamp, shareWindow } from './harness/screens';
-import { signIn, startSignedIn } from './harness/signedIn';
 import { chooseSourceKind, sourceRow } from './harness/sources';
-import { eventually, test } from './harness/studio';
+import { eventually } from './harness/studio';
 
 const SCENES = 4;
 const POINTS = { camera: [20, 270], window: [760, 390], film: [200, 440] } satisfies Record<string, [number, number]>;
@@ -33,11 +32,10 @@ const lackingIn = (frame: Record<keyof typeof POINTS, Color>): string[] => [
   ...(isSomething(frame.film) && Math.abs(frame.film[0] - frame.film[1]) < 30 ? [] : ['film']),
 ];
 
-test('scenes that nobody has opened since the start come on air whole', async ({ computer }) => {
-  const dialogs = answerFileDialogs(computer);
+test('scenes that nobody has opened since the start come on air whole', async ({ enter }) => {
+  const { studio, page, computer, dialogs } = await enter(fakeCameras());
   dialogs.choose(makeClip(computer, 'film.mp4', { seconds: 120, size: '640x360' }));
   await openLamp(computer);
-  const { studio, page, service, account } = await startSignedIn(computer, { ...fakeCameras(), env: dialogs.env });
   for (let scene = 0; scene < SCENES; scene += 1) {
     if (scene > 0) await page.getByRole('button', { name: 'Add scene' }).first().click();
     await addCamera(page);
@@ -56,9 +54,7 @@ test('scenes that nobody has opened since the start come on air whole', async ({
   studio.host.kill('SIGTERM');
   await studio.ended;
 
-  const env = { ...service.studioEnvironment, ...dialogs.env };
-  const again = await computer.start({ ...fakeCameras(), env }).page();
-  await signIn(again, account);
+  const again = await computer.start().page();
   const program = await watchProgram(again, POINTS);
   const isWhole = (frame: Parameters<typeof lackingIn>[0]) => lackingIn(frame).length === 0;
   await program.until(isWhole);
@@ -81,10 +77,10 @@ test('scenes that nobody has opened since the start come on air whole', async ({
 });
 
 test('what is pulled out or closed leaves Vero at once, and returns to its place, a new window only by “Reconnect”', async ({
-  computer,
+  enter,
 }) => {
+  const { page, computer } = await enter(fakeCameras());
   const lamp = await openLamp(computer);
-  const { page } = await startSignedIn(computer, fakeCameras());
   const cameras = await controlCameras(page);
   await addCamera(page);
   await shareWindow(page, 'Lamp');

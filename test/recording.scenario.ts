@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { test } from './harness/enter';
 import { answerFileDialogs } from './harness/fileDialogs';
 import { take } from './harness/program';
 import {
@@ -18,7 +19,7 @@ import {
 } from './harness/recording';
 import { type SignedInStudio, signIn, signOut, startSignedIn } from './harness/signedIn';
 import { addPicture, deleteSource, paintPicture } from './harness/sources';
-import { type Computer, eventually, PAGES, test } from './harness/studio';
+import { type Computer, eventually, PAGES } from './harness/studio';
 
 const FINISHED = ['h264 1920x1080', 'aac 48000 Hz, 2 channels'];
 
@@ -69,10 +70,8 @@ test('after a crash of the host or of the page, the Studio finishes the recordin
   expect(filesIn(recordingFolder(computer))).toHaveLength(3);
 });
 
-test("a recording outlives the browser's network process, and the folder that it is written to", async ({
-  computer,
-}) => {
-  const { page } = await startSignedIn(computer);
+test("a recording outlives the browser's network process, and the folder that it is written to", async ({ enter }) => {
+  const { page, computer } = await enter();
   const part = await record(page, computer);
   computer.signal(/network\.mojom/);
   await eventually(() => probeFilm(part).seconds > 5);
@@ -205,13 +204,12 @@ test('during a recording, the computer and its displays stay on', async ({ compu
   await eventually(() => !isAwake());
 });
 
-test('a snapshot shows the picture on air at full size, and its notice leads to it', async ({ computer }) => {
-  const dialogs = answerFileDialogs(computer);
+test('a snapshot shows the picture on air at full size, and its notice leads to it', async ({ enter }) => {
+  const { page, computer, dialogs } = await enter();
   const opened = join(computer.home, 'opened');
   writeFileSync(join(computer.home, 'programs', 'xdg-open'), `#!/bin/sh\nprintf %s "$1" > '${opened}'\n`, {
     mode: 0o755,
   });
-  const { page } = await startSignedIn(computer, { env: dialogs.env });
 
   await addPicture(page, dialogs, paintPicture(computer, 'blue.png', 'color=blue:s=1920x1080'));
   await take(page);

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { test } from './harness/enter';
 import { showPatches, take, watchProgram } from './harness/program';
-import { signIn, signOut, startSignedIn } from './harness/signedIn';
-import { test } from './harness/studio';
+import { signIn, signOut } from './harness/signedIn';
 
 const rundown = (page: Page) => page.getByRole('list', { name: 'Rundown' });
 const auto = (page: Page) => page.getByRole('switch', { name: 'Move to the next scene when the time runs out' });
@@ -22,9 +22,8 @@ const planTime = async (page: Page, scene: string, ...texts: string[]) => {
   return accepted;
 };
 
-test('the show changes scenes at the planned time, even while the Scenes panel is hidden', async ({ computer }) => {
-  await computer.startKeyring();
-  const { studio, page, service } = await startSignedIn(computer);
+test('the show changes scenes at the planned time, even while the Scenes panel is hidden', async ({ enter }) => {
+  const { studio, page, service, computer } = await enter();
   await showPatches(page, ['red', 0, 0, 960, 540]);
   await page.getByRole('button', { name: 'Add scene' }).first().click();
   await showPatches(page, ['blue', 0, 0, 960, 540]);
@@ -46,7 +45,7 @@ test('the show changes scenes at the planned time, even while the Scenes panel i
   await page.waitForTimeout(1000);
   studio.host.kill('SIGTERM');
   await studio.ended;
-  const again = await computer.start({ env: service.studioEnvironment }).page();
+  const again = await computer.start().page();
   await again.getByRole('button', { name: 'Account menu' }).waitFor();
   await again.keyboard.press('Control+Shift+Digit2');
   await rundown(again).getByRole('button', { name: 'Time 02:30 - change' }).waitFor();

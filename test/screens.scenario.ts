@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { savedProduction } from './harness/canvas';
+import { test } from './harness/enter';
 import { type Color, watchProgram } from './harness/program';
 import {
   captureHelpers,
@@ -13,9 +14,8 @@ import {
   shareScreen,
   shareWindow,
 } from './harness/screens';
-import { startSignedIn } from './harness/signedIn';
 import { chooseForSource, deleteSource, sourceNames, sourceRow } from './harness/sources';
-import { BROWSER, eventually, test } from './harness/studio';
+import { BROWSER, eventually } from './harness/studio';
 
 /** Red and blue in turn, for a second each. */
 const BLINKING = "color=red:size=640x360:rate=4,drawbox=color=blue:thickness=fill:enable='gte(mod(t,2),1)'";
@@ -30,8 +30,8 @@ const seeItBlink = async (page: Page, layer = 0) => {
     );
 };
 
-test('the open picker shows new and closed windows, and leaves nothing running', async ({ computer }) => {
-  const { page } = await startSignedIn(computer);
+test('the open picker shows new and closed windows, and leaves nothing running', async ({ enter }) => {
+  const { page, computer } = await enter();
   const picker = await openScreenPicker(page);
   const tile = (title: string) => picker.getByRole('button', { name: title });
   const seeColor = (title: string, wanted: string) =>
@@ -58,11 +58,11 @@ test('the open picker shows new and closed windows, and leaves nothing running',
 });
 
 test('a window behind the Studio keeps moving on the canvas, survives resizing and minimizing, and keeps its place when it closes', async ({
-  computer,
+  enter,
 }) => {
+  const { page, computer } = await enter();
   const { run } = computer.display;
   const window = await openWindow(computer, 'Lamp', BLINKING);
-  const { page } = await startSignedIn(computer);
   await shareWindow(page, 'Lamp');
   await seeItBlink(page);
 
@@ -81,9 +81,9 @@ test('a window behind the Studio keeps moving on the canvas, survives resizing a
   await seeItBlink(page);
 });
 
-test('a window that was hidden comes back with its present picture', async ({ computer }) => {
+test('a window that was hidden comes back with its present picture', async ({ enter }) => {
+  const { page, computer } = await enter();
   const lamp = await openLamp(computer);
-  const { page } = await startSignedIn(computer);
   await page.getByRole('radio', { name: '1 Screen' }).click();
   await shareWindow(page, 'Lamp');
   const program = await watchProgram(page, { middle: [480, 270] });
@@ -105,8 +105,8 @@ test('a window that was hidden comes back with its present picture', async ({ co
   expect(new Set(await until('blue'))).toEqual(new Set(['none', 'blue']));
 });
 
-test('a display is captured once, and only by the page that the operator chose it for', async ({ computer }) => {
-  const { page } = await startSignedIn(computer);
+test('a display is captured once, and only by the page that the operator chose it for', async ({ enter }) => {
+  const { page, computer } = await enter();
   await shareScreen(page);
   await pickSource(page, 'Entire screen');
   await page.getByText('Screen already shared').waitFor();
@@ -135,9 +135,9 @@ test('a display is captured once, and only by the page that the operator chose i
 });
 
 test('a shared display leaves out the Studio at its present position, not where a busy browser had it', async ({
-  computer,
+  enter,
 }) => {
-  const { page } = await startSignedIn(computer);
+  const { page, computer } = await enter();
   const places = await page.evaluateHandle(() => {
     const heard: string[] = [];
     window.varnelo?.app?.onMirroredScreens?.(({ geometry }) => {
@@ -164,11 +164,10 @@ test('a shared display leaves out the Studio at its present position, not where 
 });
 
 test('a window and its duplicate are back in their places after a restart, and after a helper has died', async ({
-  computer,
+  enter,
 }) => {
-  await computer.startKeyring();
+  const { studio, page, computer } = await enter();
   await openWindow(computer, 'Lamp', BLINKING);
-  const { studio, page, service } = await startSignedIn(computer);
   await shareScreen(page);
   await shareWindow(page, 'Lamp');
   await chooseForSource(page, 'Screen Share 2', 'Duplicate');
@@ -182,7 +181,7 @@ test('a window and its duplicate are back in their places after a restart, and a
   await studio.ended;
   await eventually(() => captureHelpers(computer).length === 0);
 
-  const again = await computer.start({ env: service.studioEnvironment }).page();
+  const again = await computer.start().page();
   await seeItBlink(again, 2);
   expect(await arrangement(again)).toEqual(before);
   const helpers = await eventually(
@@ -196,11 +195,11 @@ test('a window and its duplicate are back in their places after a restart, and a
   expect(await arrangement(again)).toEqual(before);
 });
 
-test('the black bars of a shared window are removed automatically, but its empty parts stay', async ({ computer }) => {
+test('the black bars of a shared window are removed automatically, but its empty parts stay', async ({ enter }) => {
+  const { page, computer } = await enter();
   const black = 'color=black:size=640x360:rate=10,drawbox=color=red:thickness=fill';
   await openWindow(computer, 'Film', `${black}:y=36:h=288`);
   await openWindow(computer, 'Notes', `${black}:y=0:h=200`);
-  const { page } = await startSignedIn(computer);
   await shareWindow(page, 'Notes');
   await shareWindow(page, 'Film');
   const crops = async () =>

@@ -2,10 +2,10 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { fakeCameras } from './harness/cameras';
 import { paste } from './harness/clipboard';
-import { answerFileDialogs } from './harness/fileDialogs';
-import { reload, startSignedIn } from './harness/signedIn';
+import { test } from './harness/enter';
+import { reload } from './harness/signedIn';
 import { paintPicture } from './harness/sources';
-import { eventually, test } from './harness/studio';
+import { eventually } from './harness/studio';
 
 const settings = (page: Page) => page.getByRole('dialog', { name: 'Settings' });
 const openSection = async (page: Page, name: string) => {
@@ -17,10 +17,8 @@ const openSection = async (page: Page, name: string) => {
 };
 const press = (page: Page, name: string) => settings(page).getByRole('button', { name, exact: true }).click();
 
-test('a shortcut takes effect at once, and a key that cannot be used is refused with a reason', async ({
-  computer,
-}) => {
-  const { page } = await startSignedIn(computer);
+test('a shortcut takes effect at once, and a key that cannot be used is refused with a reason', async ({ enter }) => {
+  const { page } = await enter();
   await page.keyboard.press('Control+Alt+K');
   const keys = page.getByRole('button', { name: 'Set shortcut for Cut to Vero' });
   await keys.click();
@@ -39,9 +37,9 @@ test('a shortcut takes effect at once, and a key that cannot be used is refused 
 });
 
 test('the account changes its address, its phone number and its password without leaving the Studio', async ({
-  computer,
+  enter,
 }) => {
-  const { page, service, account } = await startSignedIn(computer, {}, { authMethod: 'google' });
+  const { page, service, account, computer } = await enter({}, { authMethod: 'google' });
   await openSection(page, 'Personal info');
   const field = (name: string) => settings(page).getByLabel(name, { exact: true });
   await field('Full name').fill('Mara Berg');
@@ -71,11 +69,8 @@ test('the account changes its address, its phone number and its password without
   expect(computer.log()).not.toMatch(/Another-horse7|eyJ/);
 });
 
-test('a logo that the service could not save is saved later, and is still there after a restart', async ({
-  computer,
-}) => {
-  const dialogs = answerFileDialogs(computer);
-  const { page, service } = await startSignedIn(computer, { env: dialogs.env });
+test('a logo that the service could not save is saved later, and is still there after a restart', async ({ enter }) => {
+  const { page, service, dialogs, computer } = await enter();
   await openSection(page, 'Watermark');
   dialogs.choose(paintPicture(computer, 'small.png', 'color=red:s=200x100'));
   await press(page, 'Upload watermark');
@@ -109,8 +104,8 @@ test('a logo that the service could not save is saved later, and is still there 
   expect(await settings(page).getByRole('button', { name: 'Restore default' }).isDisabled()).toBe(true);
 });
 
-test('the webinar profile and the people who may invite are still there after a restart', async ({ computer }) => {
-  const { page, service } = await startSignedIn(computer);
+test('the webinar profile and the people who may invite are still there after a restart', async ({ enter }) => {
+  const { page, service } = await enter();
   await openSection(page, 'Webinar profile');
   const field = (name: string) => settings(page).getByLabel(name, { exact: true });
   await field('Short bio').fill('Harbour pilot');
@@ -142,8 +137,8 @@ test('the webinar profile and the people who may invite are still there after a 
   await settings(page).getByText('Nobody yet').waitFor();
 });
 
-test('permissions lead to the choice of a screen, and the diagnostics are on the clipboard', async ({ computer }) => {
-  const { page } = await startSignedIn(computer, fakeCameras());
+test('permissions lead to the choice of a screen, and the diagnostics are on the clipboard', async ({ enter }) => {
+  const { page } = await enter(fakeCameras());
   await openSection(page, 'Advanced & About');
   await press(page, 'Copy diagnostics');
   await settings(page).getByText('Diagnostics copied').waitFor();

@@ -4,6 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { cleanEnvironment } from './harness/cleanEnvironment';
+import { test } from './harness/enter';
 import { runtimeOf, take } from './harness/program';
 import { shareScreen, shareWindow } from './harness/screens';
 import { reload, startSignedIn } from './harness/signedIn';
@@ -25,19 +26,15 @@ import {
   toneDb,
 } from './harness/sound';
 import { RECORDED_RATE, SPEAKERS } from './harness/soundServer';
-import { type Computer, eventually, test } from './harness/studio';
+import { type Computer, eventually } from './harness/studio';
 
 const isShown = (page: Page, name: string) =>
   page.getByRole('region', { name: 'Audio mixer' }).getByRole('button', { name, exact: true }).waitFor();
 const helpersOf = (computer: Computer) =>
   computer.processes().filter(({ command }) => /processAudioHelper|^parec/.test(command));
 
-test('two inputs are mixed, lowered, soloed and muted; one is unplugged and comes back', async ({ computer }) => {
-  const sound = await computer.startSound();
-  sound.addMicrophone('Desk');
-  sound.addMicrophone('Piano', { hertz: 1000 });
-  const bass = sound.addMicrophone('Bass', { hertz: 200 });
-  const { page } = await startSignedIn(computer);
+test('two inputs are mixed, lowered, soloed and muted; one is unplugged and comes back', async ({ enter }) => {
+  const { page, sound, microphones } = await enter({ microphones: { Desk: 440, Piano: 1000, Bass: 200 } });
   await switchToMusicMode(page);
   for (const name of ['Piano', 'Bass']) await addAudioInput(page, name);
   await expectMaster(page, { 440: SILENT, 1000: -10, 200: -10 });
@@ -56,9 +53,9 @@ test('two inputs are mixed, lowered, soloed and muted; one is unplugged and come
   await expectMaster(page, { 440: SILENT, 1000: -26, 200: SILENT });
   await press(page, 'Unmute Bass');
 
-  bass.unplug();
+  microphones.Bass.unplug();
   await eventually(() => page.getByRole('slider', { name: 'Bass gain' }).isDisabled());
-  bass.plugIn();
+  microphones.Bass.plugIn();
   await expectMaster(page, { 1000: -26, 200: -10 });
 
   await removeInput(page, 'Piano');
@@ -70,11 +67,10 @@ test('two inputs are mixed, lowered, soloed and muted; one is unplugged and come
   );
 });
 
-test('computer sound contains other programs on any output, but never the Studio’s own sound', async ({ computer }) => {
-  const sound = await computer.startSound();
+test('computer sound contains other programs on any output, but never the Studio’s own sound', async ({ enter }) => {
+  const { page, computer, sound } = await enter({ microphones: {} });
   sound.addOutput('Television');
   sound.play({ hertz: 600 });
-  const { page } = await startSignedIn(computer);
   await addComputerSound(page);
   await addHummingGuest(page, 'Tomas', 1400);
   await page.getByRole('button', { name: 'Turn on' }).click();
@@ -101,13 +97,9 @@ test('computer sound contains other programs on any output, but never the Studio
   await eventually(() => helpersOf(computer).length === 0);
 });
 
-test('the microphone is heard on the chosen output only, and keeps its settings after a restart', async ({
-  computer,
-}) => {
-  const sound = await computer.startSound();
-  const headset = sound.addMicrophone('Headset');
+test('the microphone is heard on the chosen output only, and keeps its settings after a restart', async ({ enter }) => {
+  const { page, sound, microphones } = await enter({ microphones: { Headset: 440 } });
   for (const name of ['A', 'B']) sound.addOutput(name);
-  const { page } = await startSignedIn(computer);
   await page.evaluate(async () => {
     const devices = await navigator.mediaDevices.enumerateDevices();
     localStorage.setItem(
@@ -133,9 +125,9 @@ test('the microphone is heard on the chosen output only, and keeps its settings 
 
   const notice = page.getByText('Microphone Disconnected');
   const pullAndPlug = async () => {
-    headset.unplug();
+    microphones.Headset.unplug();
     await notice.waitFor();
-    headset.plugIn();
+    microphones.Headset.plugIn();
     await notice.waitFor({ state: 'detached' });
     await page.getByText('Source unavailable').waitFor({ state: 'detached' });
   };
@@ -147,12 +139,8 @@ test('the microphone is heard on the chosen output only, and keeps its settings 
   await isShown(page, 'Unmute Mic');
 });
 
-test('a microphone that another program uses is named, and opens automatically once it is free', async ({
-  computer,
-}) => {
-  const sound = await computer.startSound();
-  sound.addMicrophone('Desk');
-  const { page } = await startSignedIn(computer);
+test('a microphone that another program uses is named, and opens automatically once it is free', async ({ enter }) => {
+  const { page, computer, sound } = await enter({ microphones: { Desk: 440 } });
   await switchToMusicMode(page);
   const env = { ...cleanEnvironment, HOME: computer.home };
   const holder = spawn('parec', ['-s', sound.address, '-d', 'Desk', '--client-name=Dictaphone'], {
@@ -181,11 +169,10 @@ test('a microphone that another program uses is named, and opens automatically o
   await isShown(page, 'Unmute Mic');
 });
 
-test("a shared window brings its own program's sound, and only once it is on Vero", async ({ computer }) => {
-  const sound = await computer.startSound();
+test("a shared window brings its own program's sound, and only once it is on Vero", async ({ enter }) => {
+  const { page, computer, sound } = await enter({ microphones: {} });
   sound.play({ hertz: 600 });
   openPlayer(computer, sound, 'Player', 1800);
-  const { page } = await startSignedIn(computer);
   await shareWindow(page, 'Player', { withSound: true });
   await eventually(
     async () =>
@@ -234,8 +221,8 @@ test('all shared windows on Vero are heard, even with a silent one among them', 
   await expectMaster(page, { 600: -18, 1800: -18 });
 });
 
-test('without a sound server the Studio says what is missing, and a broadcast gets silence', async ({ computer }) => {
-  const { page } = await startSignedIn(computer);
+test('without a sound server the Studio says what is missing, and a broadcast gets silence', async ({ enter }) => {
+  const { page } = await enter();
   const dialog = await openAudioSourceDialog(page);
   await dialog.getByText('No audio inputs detected').waitFor();
   await dialog.getByRole('button', { name: 'Computer sound' }).click();
@@ -245,13 +232,12 @@ test('without a sound server the Studio says what is missing, and a broadcast ge
   expect(await recordMix(page, 0.5)).toEqual(new Float32Array(24_000));
 });
 
-test('whoever sings to music from the Studio is heard in time with it', async ({ computer }) => {
-  const sound = await computer.startSound();
+test('whoever sings to music from the Studio is heard in time with it', async ({ enter }) => {
+  const { page, computer, sound } = await enter({ microphones: {} });
   // The singer repeats what the headphones play, without any delay.
   const singer = ['source_name=Singer', `master=${SPEAKERS}.monitor`];
   sound.pactl('load-module', 'module-remap-source', ...singer, "source_properties=device.description='Singer'");
   sound.pactl('set-default-source', 'Singer');
-  const { page } = await startSignedIn(computer);
   await switchToMusicMode(page);
   const song = join(computer.home, 'song.wav');
   const beats = "aevalsrc='0.4*sin(2*PI*1500*t)*lt(mod(t,1),0.005)':s=48000";
@@ -276,11 +262,8 @@ test('whoever sings to music from the Studio is heard in time with it', async ({
   );
 });
 
-test('viewers hear music from its start, and nothing of the place at which it played on Preview', async ({
-  computer,
-}) => {
-  await computer.startSound();
-  const { page } = await startSignedIn(computer);
+test('viewers hear music from its start, and nothing of the place at which it played on Preview', async ({ enter }) => {
+  const { page, computer } = await enter({ microphones: {} });
   const song = join(computer.home, 'song.wav');
   const tones = "aevalsrc='0.3*sin(2*PI*t*if(lt(t,4),500,3000))':s=48000";
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', tones, '-t', '60', song]);

@@ -1,19 +1,20 @@
 import { addRtmpServer, airClock, goVero } from './harness/broadcast';
+import { test } from './harness/enter';
 import { createGuestLink, letIn } from './harness/guests';
 import { runtimeOf } from './harness/program';
-import { SMALL_PICTURE, startSignedIn } from './harness/signedIn';
+import { SMALL_PICTURE } from './harness/signedIn';
 import { addAudioInput, expectMaster, press, SILENT, soundAlert, switchToMusicMode } from './harness/sound';
-import { eventually, PAGES, test } from './harness/studio';
+import { eventually, PAGES } from './harness/studio';
 
 const [MIC, PIANO] = [300, 1000];
 
 test('a page that dies during "Talk" leaves the microphone on air; one that dies during a solo opens none', {
   timeout: 300_000,
-}, async ({ computer }) => {
-  const sound = await computer.startSound();
-  sound.addMicrophone('Desk', { hertz: MIC });
-  sound.addMicrophone('Piano', { hertz: PIANO });
-  const { page, service, studio } = await startSignedIn(computer, { production: SMALL_PICTURE });
+}, async ({ enter }) => {
+  const { page, service, studio, computer } = await enter({
+    production: SMALL_PICTURE,
+    microphones: { Desk: MIC, Piano: PIANO },
+  });
   await switchToMusicMode(page);
   await addAudioInput(page, 'Piano');
   await press(page, 'Unmute Mic');

@@ -2,9 +2,8 @@ import { readdirSync, rmSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { placeOf, pull } from './harness/canvas';
-import { answerFileDialogs } from './harness/fileDialogs';
+import { test } from './harness/enter';
 import { runtimeOf, take } from './harness/program';
-import { startSignedIn } from './harness/signedIn';
 import {
   addPicture,
   addText,
@@ -14,12 +13,12 @@ import {
   sourceNames,
   sourceRow,
 } from './harness/sources';
-import { eventually, test } from './harness/studio';
+import { eventually } from './harness/studio';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
-test('a title is typed and styled, and discarded changes leave no trace', async ({ computer }) => {
-  const { page } = await startSignedIn(computer);
+test('a title is typed and styled, and discarded changes leave no trace', async ({ enter }) => {
+  const { page } = await enter();
   await press(page, 'Add a source');
   // The second press of a double-click lands beside the dialog that the first one opens.
   await page.getByRole('button', { name: 'Text', exact: true }).dblclick();
@@ -61,8 +60,8 @@ test('a title is typed and styled, and discarded changes leave no trace', async 
   expect(await words.inputValue()).toBe('Tomas Reyne');
 });
 
-test('a text goes on air with TAKE while its dialog stays open, and is not lost with it', async ({ computer }) => {
-  const { page } = await startSignedIn(computer);
+test('a text goes on air with TAKE while its dialog stays open, and is not lost with it', async ({ enter }) => {
+  const { page } = await enter();
   await addText(page, 'Amazing grace', 'Song');
   await chooseForSource(page, 'Song', 'Edit');
   const words = page.getByRole('dialog', { name: 'Edit Song' }).getByRole('textbox', { name: 'Text', exact: true });
@@ -79,8 +78,8 @@ test('a text goes on air with TAKE while its dialog stays open, and is not lost 
   await sourceRow(page, 'Song').getByText('That saved').waitFor();
 });
 
-test('layers are dragged into order, renamed, copied and deleted together', async ({ computer }) => {
-  const { page } = await startSignedIn(computer);
+test('layers are dragged into order, renamed, copied and deleted together', async ({ enter }) => {
+  const { page } = await enter();
   for (const name of ['One', 'Two', 'Three']) await addText(page, 'Words', name);
   const names = () => expect.poll(() => sourceNames(page));
   await names().toEqual(['Three', 'Two', 'One']);
@@ -109,9 +108,8 @@ test('layers are dragged into order, renamed, copied and deleted together', asyn
   await names().toEqual(['Lower third copy', 'Lower third']);
 });
 
-test('an imported picture is used again from the library, and deleted from it', async ({ computer }) => {
-  const dialogs = answerFileDialogs(computer);
-  const { page } = await startSignedIn(computer, { env: dialogs.env });
+test('an imported picture is used again from the library, and deleted from it', async ({ enter }) => {
+  const { page, dialogs, computer } = await enter();
   const copies = () =>
     readdirSync(computer.home, { recursive: true }).filter((path) => /\d-logo\.png$/.test(`${path}`));
   const library = page.getByRole('dialog', { name: 'Image library' });
@@ -153,11 +151,8 @@ test('an imported picture is used again from the library, and deleted from it', 
   expect(copies()).toHaveLength(1);
 });
 
-test('the next square picture is as large as the last one, also if a wide one has had its place', async ({
-  computer,
-}) => {
-  const dialogs = answerFileDialogs(computer);
-  const { page } = await startSignedIn(computer, { env: dialogs.env });
+test('the next square picture is as large as the last one, also if a wide one has had its place', async ({ enter }) => {
+  const { page, dialogs, computer } = await enter();
   const square = paintPicture(computer, 'square.png', 'color=red:s=400x400');
   const wide = paintPicture(computer, 'wide.png', 'color=blue:s=400x200');
   const replace = async (name: string, file: string) => {

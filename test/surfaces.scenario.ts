@@ -1,10 +1,9 @@
 import { expect } from 'vitest';
+import { test } from './harness/enter';
 import { chooseInSceneMenu } from './harness/recording';
-import { startSignedIn } from './harness/signedIn';
-import { test } from './harness/studio';
 
-test('tools open over the workspace one at a time, and one press of Escape closes one thing', async ({ computer }) => {
-  const { page } = await startSignedIn(computer);
+test('tools open over the workspace one at a time, and one press of Escape closes one thing', async ({ enter }) => {
+  const { page } = await enter();
   const open = (title: string) => page.getByRole('dialog', { name: title, exact: true });
   await chooseInSceneMenu(page, 'Recording');
   await open('Recording').waitFor();

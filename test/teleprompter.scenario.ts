@@ -2,8 +2,8 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { signIn, signOut, startSignedIn } from './harness/signedIn';
-import { test } from './harness/studio';
+import { test } from './harness/enter';
+import { signIn, signOut } from './harness/signedIn';
 import { studioWindow } from './harness/windows';
 
 const words = (count: number) =>
@@ -46,8 +46,8 @@ const writeScript = async (page: Page, text: string) => {
   await control(page, 'Save').click();
 };
 
-test('operator and speaker see the same words at the cue, whatever the operator does', async ({ computer }) => {
-  const { page } = await startSignedIn(computer);
+test('operator and speaker see the same words at the cue, whatever the operator does', async ({ enter }) => {
+  const { page } = await enter();
   await writeScript(page, SCRIPT);
   await control(page, 'Open the presenter screen').click();
   const speaker = await studioWindow(page, 'teleprompter');
@@ -97,10 +97,8 @@ test('operator and speaker see the same words at the cue, whatever the operator 
   expect(await passedCue(page)).toBe(0);
 });
 
-test('unsaved text is not lost without a question, and a file that is not a script is refused', async ({
-  computer,
-}) => {
-  const { page, account } = await startSignedIn(computer);
+test('unsaved text is not lost without a question, and a file that is not a script is refused', async ({ enter }) => {
+  const { page, account, computer } = await enter();
   const notice = (title: string) => page.getByRole('alertdialog', { name: title });
   const openFile = async (name: string, content: string | Buffer) => {
     const file = join(computer.home, name);

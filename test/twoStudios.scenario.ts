@@ -4,16 +4,16 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { addRtmpServer, endVero, goVero } from './harness/broadcast';
+import { test } from './harness/enter';
 import { createGuestLink, letIn } from './harness/guests';
 import { runtimeOf, showPatches, take } from './harness/program';
 import { startSecondStudio } from './harness/secondStudio';
-import { startSignedIn } from './harness/signedIn';
-import { eventually, test } from './harness/studio';
+import { eventually } from './harness/studio';
 
 test('two Studios of one account: the guest of the hall stays there, whatever the office does, and finds the way back', async ({
-  computer,
+  enter,
 }) => {
-  const { page: hall, service, account } = await startSignedIn(computer);
+  const { page: hall, service, account, computer } = await enter();
   const { page: office } = await startSecondStudio(service, {}, account);
   await showPatches(hall, ['#c02020', 0, 0, 960, 540]);
   await take(hall);
@@ -53,10 +53,9 @@ test('two Studios of one account: the guest of the hall stays there, whatever th
 });
 
 test('a planned webinar outlives its rehearsal and the end of the Studio, and nobody stays in a room without a host', async ({
-  computer,
+  enter,
 }) => {
-  await computer.startKeyring();
-  const { page, service, studio } = await startSignedIn(computer);
+  const { page, service, studio, computer } = await enter();
   await showPatches(page, ['#c02020', 0, 0, 960, 540]);
   await page.getByRole('radio', { name: 'Webinar' }).click();
   await page.getByRole('button', { name: 'Got it' }).click();
@@ -97,13 +96,13 @@ test('a planned webinar outlives its rehearsal and the end of the Studio, and no
   await studio.ended;
   await eventually(ben.state, isSentHome);
 
-  const again = await computer.start({ env: service.studioEnvironment }).page();
+  const again = await computer.start().page();
   await open(again);
   await comeIn(again, 'Cleo');
 });
 
-test('"Exit Studio" on air sends the guests home at once', async ({ computer }) => {
-  const { page, service, studio } = await startSignedIn(computer);
+test('"Exit Studio" on air sends the guests home at once', async ({ enter }) => {
+  const { page, service, studio, computer } = await enter();
   await showPatches(page, ['#c02020', 0, 0, 960, 540]);
   await take(page);
   const runtime = await runtimeOf(page);

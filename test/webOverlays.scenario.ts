@@ -2,10 +2,10 @@ import { readdirSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { placeOf } from './harness/canvas';
+import { test } from './harness/enter';
 import { runtimeOf, showPatches, take, watchProgram } from './harness/program';
-import { startSignedIn } from './harness/signedIn';
 import { chooseForSource, chooseSourceKind, deleteSource, sourceNames, sourceRow } from './harness/sources';
-import { type Computer, eventually, test } from './harness/studio';
+import { type Computer, eventually } from './harness/studio';
 import { serveWebPages } from './harness/webPages';
 
 const box = (id: string, [x, y, w, h]: [number, number, number, number], more = '') =>
@@ -29,13 +29,13 @@ const leftovers = (computer: Computer): string[] => [
   ...readdirSync(computer.home).filter((name) => name.startsWith('varnelo-web-pages')),
 ];
 
-test('a page is added by its address, and answers mouse and keys as in a browser', async ({ computer }) => {
+test('a page is added by its address, and answers mouse and keys as in a browser', async ({ enter }) => {
   const form = `${box('name', [200, 100, 800, 100])}${box('level', [200, 400, 800, 40], 'margin: 0')}
     <input id="name" oninput="tell('name ' + value)" onkeydown="tell(event.key)">
     <input id="level" type="range" onchange="tell('level ' + value)">
     <div style="height: 3000px"></div><script>onscroll = () => tell('scrolled'); tell('began')</script>`;
   const web = await serveWebPages({ '/form': form });
-  const { page } = await startSignedIn(computer, { browserSwitches: web.browserSwitches });
+  const { page, computer } = await enter({ browserSwitches: web.browserSwitches });
 
   await chooseSourceKind(page, 'Web overlay');
   await page.getByRole('button', { name: 'New web overlay' }).click();
@@ -93,9 +93,9 @@ test('a page is added by its address, and answers mouse and keys as in a browser
   await expect(page.getByLabel('Page address').inputValue()).resolves.toBe(web.address('/form'));
 });
 
-test('a page keeps running while the Studio is reloaded, and leaves Vero only with a TAKE', async ({ computer }) => {
+test('a page keeps running while the Studio is reloaded, and leaves Vero only with a TAKE', async ({ enter }) => {
   const web = await serveWebPages({ '/veil': VEIL });
-  const { page } = await startSignedIn(computer, { browserSwitches: web.browserSwitches });
+  const { page } = await enter({ browserSwitches: web.browserSwitches });
   await showPatches(page, ['white', 0, 0, 960, 540]);
   await addOverlay(page, web.address('/veil'));
   await take(page);
@@ -116,9 +116,9 @@ test('a page keeps running while the Studio is reloaded, and leaves Vero only wi
   expect(web.told).toEqual(['began']);
 });
 
-test('a page whose server is down does not delay the TAKE of its scene', async ({ computer }) => {
+test('a page whose server is down does not delay the TAKE of its scene', async ({ enter }) => {
   const web = await serveWebPages({ '/veil': VEIL });
-  const { page } = await startSignedIn(computer, { browserSwitches: web.browserSwitches });
+  const { page, computer } = await enter({ browserSwitches: web.browserSwitches });
   await showPatches(page, ['white', 0, 0, 960, 540]);
   await addOverlay(page, web.address('/veil'));
   await take(page);
@@ -146,9 +146,9 @@ test('a page whose server is down does not delay the TAKE of its scene', async (
   expect((frames.at(-1)?.atMs ?? 0) - at).toBeLessThan(1500);
 });
 
-test('viewers see neither a server failure nor a browser crash', async ({ computer }) => {
+test('viewers see neither a server failure nor a browser crash', async ({ enter }) => {
   const web = await serveWebPages({ '/veil': VEIL });
-  const { page } = await startSignedIn(computer, { browserSwitches: web.browserSwitches });
+  const { page, computer } = await enter({ browserSwitches: web.browserSwitches });
   await addOverlay(page, web.address('/veil'));
   await take(page);
   const program = await watchProgram(page, { middle: [480, 270] });
@@ -171,13 +171,13 @@ test('viewers see neither a server failure nor a browser crash', async ({ comput
 });
 
 test('a page that reloads with its scene comes on Vero with its first picture: neither the old one nor a hole', async ({
-  computer,
+  enter,
 }) => {
   // Blue at first, and soon red.
   const timer = `${box('timer', [0, 0, 1920, 1080], 'background: rgb(0, 0, 255)')}<div id="timer"></div>
     <script>tell('began'); setTimeout(() => { timer.style.background = 'rgb(255, 0, 0)' }, 1500)</script>`;
   const web = await serveWebPages({ '/timer': timer });
-  const { page } = await startSignedIn(computer, { browserSwitches: web.browserSwitches });
+  const { page } = await enter({ browserSwitches: web.browserSwitches });
   await showPatches(page, ['white', 0, 0, 960, 540]);
   await take(page);
   const program = await watchProgram(page, { middle: [480, 270] });

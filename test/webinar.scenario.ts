@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { test } from './harness/enter';
 import { type Color, runtimeOf, showPatches, take, watchProgram } from './harness/program';
 import { openWindow } from './harness/screens';
-import { startSignedIn } from './harness/signedIn';
-import { eventually, test } from './harness/studio';
+import { eventually } from './harness/studio';
 
 const panelOf = (page: Page) => page.getByRole('region', { name: 'People, destinations and chat' });
 const isRed = ([red, , blue]: Color): boolean => red > 120 && blue < 90;
@@ -16,10 +16,9 @@ const linkIn = async (page: Page): Promise<string> => {
 };
 
 test('a webinar: one link, an audience that writes and speaks, a restart, and back to the Studio as it was', async ({
-  computer,
+  enter,
 }) => {
-  await computer.startKeyring();
-  const { page, service, studio } = await startSignedIn(computer);
+  const { page, service, studio, computer } = await enter();
   await showPatches(page, ['#336699', 0, 0, 960, 540]);
   await take(page);
   await page.getByRole('radio', { name: 'Webinar' }).click();
@@ -86,7 +85,7 @@ test('a webinar: one link, an audience that writes and speaks, a restart, and ba
 
   studio.host.kill('SIGKILL');
   await studio.ended;
-  const again = await computer.start({ env: service.studioEnvironment }).page();
+  const again = await computer.start().page();
   const room = panelOf(again);
   await room.getByText('Hello everybody').waitFor();
   expect(await linkIn(again)).toBe(link);
@@ -105,8 +104,8 @@ test('a webinar: one link, an audience that writes and speaks, a restart, and ba
   await again.getByText('#336699').first().waitFor();
 });
 
-test('a webinar can be planned, has a link at once, and can be canceled', async ({ computer }) => {
-  const { page } = await startSignedIn(computer);
+test('a webinar can be planned, has a link at once, and can be canceled', async ({ enter }) => {
+  const { page } = await enter();
   const dialog = (name: string) => page.getByRole('dialog', { name, exact: true });
   await page.getByRole('radio', { name: 'Webinar' }).click();
   await page.getByRole('button', { name: 'Got it' }).click();
@@ -130,9 +129,9 @@ test('a webinar can be planned, has a link at once, and can be canceled', async 
 });
 
 test('the host takes back a window that was shared by mistake, and reads when the room sees nothing', async ({
-  computer,
+  enter,
 }) => {
-  const { page, service } = await startSignedIn(computer);
+  const { page, service, computer } = await enter();
   await openWindow(computer, 'Private letters', 'color=red:size=640x360:rate=10');
   await page.getByRole('radio', { name: 'Webinar' }).click();
   await page.getByRole('button', { name: 'Got it' }).click();

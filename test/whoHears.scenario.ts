@@ -1,15 +1,16 @@
-import { execFileSync, spawnSync } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { expect } from 'vitest';
+import { expect, onTestFinished } from 'vitest';
 import { addRtmpServer, goVero } from './harness/broadcast';
+import { test } from './harness/enter';
 import { createGuestLink, decodeSound, letIn } from './harness/guests';
 import { runtimeOf, showPatches, take } from './harness/program';
 import { recorded, recordingFolder, startRecording } from './harness/recording';
-import { SMALL_PICTURE, startSignedIn } from './harness/signedIn';
+import { SMALL_PICTURE } from './harness/signedIn';
 import { addAudioInput, press, soundAlert, strip, switchToMusicMode, toneDb } from './harness/sound';
 import { RECORDED_RATE, SPEAKERS } from './harness/soundServer';
-import { type Computer, eventually, test } from './harness/studio';
+import { type Computer, eventually } from './harness/studio';
 
 const TONES = { mic: 300, piano: 1000, film: 2600, ada: 1700, ben: 3600 };
 
@@ -20,11 +21,21 @@ const makeFilm = ({ home }: Computer): string => {
   return file;
 };
 
-/** The end of a film that is still being written. In its first moment it holds nothing. */
-const endOf = (file: string): Float32Array => {
-  const given = ['-v', 'fatal', '-i', file, '-vn', '-ac', '1', '-ar', String(RECORDED_RATE), '-f', 'f32le', '-'];
-  const { stdout } = spawnSync('ffmpeg', given, { maxBuffer: 2 ** 30 });
-  return new Float32Array(new Uint8Array(stdout).buffer).slice(-RECORDED_RATE);
+/** Decodes a film while it is being written. The returned function gives the last second of its sound. */
+const listenTo = (file: string): (() => Float32Array) => {
+  const given = ['-v', 'fatal', '-i', '-', '-vn', '-ac', '1', '-ar', String(RECORDED_RATE), '-f', 'f32le', '-'];
+  const writer = spawn('tail', ['--bytes=+1', '--follow', `--pid=${process.pid}`, file], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+  });
+  const decoder = spawn('ffmpeg', given, { stdio: [writer.stdout, 'pipe', 'ignore'] });
+  onTestFinished(() => void writer.kill());
+  const second = RECORDED_RATE * Float32Array.BYTES_PER_ELEMENT;
+  let heard = Buffer.alloc(0);
+  decoder.stdout.on('data', (part: Buffer) => {
+    heard = Buffer.concat([heard, part]);
+    if (heard.length > 2 * second) heard = heard.subarray((heard.length - second) & ~3);
+  });
+  return () => new Float32Array(new Uint8Array(heard.subarray(0, heard.length & ~3)).buffer).slice(-RECORDED_RATE);
 };
 
 const namesIn = (heard: Float32Array): string =>
@@ -48,11 +59,11 @@ const putOut = {
 test.for(Object.keys(putOut) as (keyof typeof putOut)[])(
   '%s, each key of the mixer changes what viewers, guests and the headphones hear, as it should',
   { timeout: 400_000 },
-  async (where, { computer }) => {
-    const sound = await computer.startSound();
-    sound.addMicrophone('Desk', { hertz: TONES.mic });
-    sound.addMicrophone('Piano', { hertz: TONES.piano });
-    const { page, service } = await startSignedIn(computer, { production: SMALL_PICTURE });
+  async (where, { enter }) => {
+    const { page, service, computer, sound } = await enter({
+      production: SMALL_PICTURE,
+      microphones: { Desk: TONES.mic, Piano: TONES.piano },
+    });
     const runtime = await runtimeOf(page);
     await switchToMusicMode(page);
     await addAudioInput(page, 'Piano');
@@ -69,13 +80,13 @@ test.for(Object.keys(putOut) as (keyof typeof putOut)[])(
     await runtime.evaluate(({ actions }, id) => actions.toggleRemoteSource(`remote:production:${id}`), ben.id);
     await runtime.evaluate(({ actions }, filePath) => actions.addMediaSource({ filePath }), makeFilm(computer));
     await take(page, 'Cut');
-    const file = await putOut[where](page, computer);
+    const viewersHear = listenTo(await putOut[where](page, computer));
 
     /** Waits until these are heard by viewers, by Ben, and in the headphones. */
     const expectHeard = async (viewers: string, guest: string, headphones: string) => {
       const wanted = { viewers, guest, headphones };
       const listen = async () => ({
-        viewers: namesIn(endOf(file)),
+        viewers: namesIn(viewersHear()),
         guest: namesIn((await decodeSound(await ben.recording())).slice(-RECORDED_RATE)),
         headphones: namesIn(await sound.record(SPEAKERS, 1)),
       });
@@ -114,9 +125,8 @@ test.for(Object.keys(putOut) as (keyof typeof putOut)[])(
 
 test('viewers hear whoever was let in and shown, on two screens and on one, until the host takes the voice', {
   timeout: 400_000,
-}, async ({ computer }) => {
-  await computer.startSound();
-  const { page, service } = await startSignedIn(computer, { production: SMALL_PICTURE });
+}, async ({ enter }) => {
+  const { page, service, computer } = await enter({ production: SMALL_PICTURE, microphones: {} });
   const runtime = await runtimeOf(page);
   await switchToMusicMode(page);
   const { file, arrives } = await (await addRtmpServer(page, computer, 'Hall')).listen();
@@ -124,6 +134,7 @@ test('viewers hear whoever was let in and shown, on two screens and on one, unti
   await take(page, 'Cut');
   await goVero(page);
   await arrives();
+  const lastSecond = listenTo(file);
   const link = await createGuestLink(runtime, 3);
   const approve = async (name: string, toneHz: number) => {
     const guest = await service.joinGuest(link, { name, toneHz });
@@ -134,7 +145,7 @@ test('viewers hear whoever was let in and shown, on two screens and on one, unti
   };
   const viewersHear = (wanted: string) =>
     eventually(
-      () => namesIn(endOf(file)),
+      () => namesIn(lastSecond()),
       (heard) => heard === wanted,
       60_000,
     );

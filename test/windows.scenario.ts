@@ -1,10 +1,11 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { test } from './harness/enter';
 import { runtimeOf, showPatches, take } from './harness/program';
 import { colorOf, shareWindow } from './harness/screens';
 import { signOut, startSignedIn } from './harness/signedIn';
 import { type Computer, eventually, PAGES } from './harness/studio';
-import { test } from './harness/twoDisplays';
+import { test as onNewComputer } from './harness/twoDisplays';
 import { openStudioWindow, studioWindow } from './harness/windows';
 
 const SECOND = { x: 1920, width: 1920 };
@@ -13,8 +14,8 @@ const shown = (computer: Computer, title: string) => computer.windows().find((wi
 const VERO = 'VarNelo Vero Monitor';
 const MAIN = 'VarNelo Vero Desktop';
 
-test('changes in a window reach the main one, even if the window closes during a drag', async ({ computer }) => {
-  const { page } = await startSignedIn(computer);
+test('changes in a window reach the main one, even if the window closes during a drag', async ({ enter }) => {
+  const { page, computer } = await enter({ hasTwoDisplays: true });
   const mixer = await openStudioWindow(page, 'audio-mixer');
   await mixer.getByRole('button', { name: 'Mute Master' }).click();
   await page.getByRole('button', { name: 'Unmute Master' }).click();
@@ -54,96 +55,95 @@ test('changes in a window reach the main one, even if the window closes during a
   await page.getByRole('dialog', { name: 'Invite a guest' }).waitFor();
 });
 
-test('Vero fills the second display, and returns there after the display was unplugged', async ({
-  computer,
-  display,
-}) => {
-  const { page } = await startSignedIn(computer);
-  const runtime = await runtimeOf(page);
-  const displays = () => runtime.evaluate(({ studioWindows }) => studioWindows.registry.getState().displays);
-  const second = (await displays())[1]?.id ?? '';
-  const fillsSecond = () =>
-    eventually(
+onNewComputer(
+  'Vero fills the second display, and returns there after the display was unplugged',
+  async ({ computer, display }) => {
+    const { page } = await startSignedIn(computer);
+    const runtime = await runtimeOf(page);
+    const displays = () => runtime.evaluate(({ studioWindows }) => studioWindows.registry.getState().displays);
+    const second = (await displays())[1]?.id ?? '';
+    const fillsSecond = () =>
+      eventually(
+        () => shown(computer, VERO),
+        (window) => window?.x === SECOND.x && window.width === SECOND.width,
+      );
+    const brightest = display.watchBrightness();
+    const monitor = await openStudioWindow(page, 'program', { displayId: second, mode: 'fullscreen' });
+    await fillsSecond();
+    await monitor.getByRole('img', { name: 'Vero output' }).waitFor();
+    expect(await brightest()).toBeLessThan(60);
+    await page.bringToFront();
+    await eventually(computer.activeWindow, (title) => title === MAIN);
+
+    display.unplug();
+    const rescued = await eventually(
       () => shown(computer, VERO),
-      (window) => window?.x === SECOND.x && window.width === SECOND.width,
+      (window) => window && window.width < 1000 && window.x < 1000,
     );
-  const brightest = display.watchBrightness();
-  const monitor = await openStudioWindow(page, 'program', { displayId: second, mode: 'fullscreen' });
-  await fillsSecond();
-  await monitor.getByRole('img', { name: 'Vero output' }).waitFor();
-  expect(await brightest()).toBeLessThan(60);
-  await page.bringToFront();
-  await eventually(computer.activeWindow, (title) => title === MAIN);
+    expect(computer.activeWindow()).toBe(MAIN);
+    await monitor.getByText('A display was disconnected. This window was moved to the primary display.').waitFor();
+    display.plugIn();
+    await fillsSecond();
 
-  display.unplug();
-  const rescued = await eventually(
-    () => shown(computer, VERO),
-    (window) => window && window.width < 1000 && window.x < 1000,
-  );
-  expect(computer.activeWindow()).toBe(MAIN);
-  await monitor.getByText('A display was disconnected. This window was moved to the primary display.').waitFor();
-  display.plugIn();
-  await fillsSecond();
+    computer.display.run('xdotool', 'search', '--name', VERO, 'windowminimize');
+    display.unplug();
+    await eventually(displays, ({ length }) => length === 1);
+    display.plugIn();
+    await eventually(displays, ({ length }) => length === 2);
+    await openStudioWindow(page, 'program');
+    await fillsSecond();
 
-  computer.display.run('xdotool', 'search', '--name', VERO, 'windowminimize');
-  display.unplug();
-  await eventually(displays, ({ length }) => length === 1);
-  display.plugIn();
-  await eventually(displays, ({ length }) => length === 2);
-  await openStudioWindow(page, 'program');
-  await fillsSecond();
-
-  await monitor.getByRole('button', { name: 'Full' }).waitFor({ state: 'hidden' });
-  await monitor.keyboard.press('Escape');
-  const left = await eventually(
-    () => shown(computer, VERO),
-    (window) => window && window.width < 1000,
-  );
-  expect(left.x).toBeGreaterThanOrEqual(SECOND.x);
-  expect(left.width).toBe(rescued.width);
-
-  // If somebody has moved it while its display was off, it stays there.
-  const place = () => shown(computer, VERO)?.x ?? SECOND.x;
-  display.unplug();
-  await eventually(() => place() < 1000);
-  computer.display.run('wmctrl', '-r', VERO, '-e', '0,60,400,-1,-1');
-  await eventually(() => place() < 100);
-  await monitor.getByText('A display was disconnected.').waitFor({ state: 'hidden' });
-  display.plugIn();
-  await eventually(displays, ({ length }) => length === 2);
-  await page.waitForTimeout(1500);
-  expect(place()).toBeLessThan(100);
-
-  const primary = async () => (await displays()).filter((each) => each.primary).map(({ id }) => id);
-  expect(await primary()).toEqual(['DUMMY0']);
-  display.run('xrandr', '--output', 'DUMMY1', '--primary');
-  await expect.poll(primary).toEqual(['DUMMY1']);
-});
-
-test('a shared display keeps its place while it is switched off, and is back by itself', async ({
-  computer,
-  display,
-}) => {
-  const { page } = await startSignedIn(computer);
-  await shareWindow(page, 'Screen DUMMY1');
-  const runtime = await runtimeOf(page);
-  const shares = () =>
-    runtime.evaluate(({ store }) =>
-      store.getState().screenShares.map(({ id, unresolved = false }) => [id, unresolved]),
+    await monitor.getByRole('button', { name: 'Full' }).waitFor({ state: 'hidden' });
+    await monitor.keyboard.press('Escape');
+    const left = await eventually(
+      () => shown(computer, VERO),
+      (window) => window && window.width < 1000,
     );
-  const [share] = await shares();
-  expect(share?.[1]).toBe(false);
-  display.unplug();
-  await expect.poll(shares).toEqual([[share?.[0], true]]);
-  display.plugIn();
-  await expect.poll(shares, { timeout: 15_000 }).toEqual([share]);
-});
+    expect(left.x).toBeGreaterThanOrEqual(SECOND.x);
+    expect(left.width).toBe(rescued.width);
+
+    // If somebody has moved it while its display was off, it stays there.
+    const place = () => shown(computer, VERO)?.x ?? SECOND.x;
+    display.unplug();
+    await eventually(() => place() < 1000);
+    computer.display.run('wmctrl', '-r', VERO, '-e', '0,60,400,-1,-1');
+    await eventually(() => place() < 100);
+    await monitor.getByText('A display was disconnected.').waitFor({ state: 'hidden' });
+    display.plugIn();
+    await eventually(displays, ({ length }) => length === 2);
+    await page.waitForTimeout(1500);
+    expect(place()).toBeLessThan(100);
+
+    const primary = async () => (await displays()).filter((each) => each.primary).map(({ id }) => id);
+    expect(await primary()).toEqual(['DUMMY0']);
+    display.run('xrandr', '--output', 'DUMMY1', '--primary');
+    await expect.poll(primary).toEqual(['DUMMY1']);
+  },
+);
+
+onNewComputer(
+  'a shared display keeps its place while it is switched off, and is back by itself',
+  async ({ computer, display }) => {
+    const { page } = await startSignedIn(computer);
+    await shareWindow(page, 'Screen DUMMY1');
+    const runtime = await runtimeOf(page);
+    const shares = () =>
+      runtime.evaluate(({ store }) =>
+        store.getState().screenShares.map(({ id, unresolved = false }) => [id, unresolved]),
+      );
+    const [share] = await shares();
+    expect(share?.[1]).toBe(false);
+    display.unplug();
+    await expect.poll(shares).toEqual([[share?.[0], true]]);
+    display.plugIn();
+    await expect.poll(shares, { timeout: 15_000 }).toEqual([share]);
+  },
+);
 
 test('windows return to their places when the page was killed, and go when the operator signs out', async ({
-  computer,
+  enter,
 }) => {
-  await computer.startKeyring();
-  const { page, studio } = await startSignedIn(computer);
+  const { page, studio, computer } = await enter({ hasTwoDisplays: true });
   const titles = ['VarNelo Audio Mixer', 'VarNelo Scenes', 'VarNelo Sources'];
   for (const surface of ['audio-mixer', 'scenes', 'sources'] as const) await openStudioWindow(page, surface);
   computer.display.run('wmctrl', '-r', 'VarNelo Scenes', '-e', '0,2000,100,600,500');
@@ -167,9 +167,9 @@ test('windows return to their places when the page was killed, and go when the o
 });
 
 test('a window’s question appears in front, in the main window, and the operator’s shortcuts work in both', async ({
-  computer,
+  enter,
 }) => {
-  const { page } = await startSignedIn(computer);
+  const { page, computer } = await enter({ hasTwoDisplays: true });
   await page.evaluate(() =>
     localStorage.setItem('varnelo.studio.hotkeys.v2', JSON.stringify({ 'next-scene': 'Alt+Shift+N' })),
   );
@@ -187,8 +187,8 @@ test('a window’s question appears in front, in the main window, and the operat
   expect(await scenes.getByRole('alertdialog').count()).toBe(0);
 });
 
-test('a floating panel is back in the dock when its window is closed by hand', async ({ computer }) => {
-  const { page } = await startSignedIn(computer);
+test('a floating panel is back in the dock when its window is closed by hand', async ({ enter }) => {
+  const { page, computer } = await enter({ hasTwoDisplays: true });
   const title = 'VarNelo Vero Destinations';
   const isDocked = () => page.locator('.dock').getByText('Stream Title').isVisible();
   await button(page, 'Open Destinations in an external window').click();
@@ -198,32 +198,33 @@ test('a floating panel is back in the dock when its window is closed by hand', a
   await eventually(isDocked);
 });
 
-test('the manager opens a window in the chosen place, and brings it to the front the second time', async ({
-  computer,
-}) => {
-  const { page } = await startSignedIn(computer);
-  const title = 'VarNelo Output';
-  await button(page, 'Account menu').click();
-  await page.getByRole('menuitem', { name: 'Monitors & windows' }).click();
-  const manager = page.getByRole('dialog', { name: 'Monitors & detached panels' });
-  await manager.getByRole('button', { name: /^Output/ }).click();
-  await manager.getByLabel('Display').selectOption('DUMMY1');
-  const open = manager.getByRole('button', { name: 'Open Output' });
-  await open.click();
-  await manager.getByText('Production window opened.').waitFor();
-  expect(await eventually(() => shown(computer, title))).toMatchObject({ width: 620, height: 620 });
-  expect(shown(computer, title)?.x).toBeGreaterThan(SECOND.x);
+onNewComputer(
+  'the manager opens a window in the chosen place, and brings it to the front the second time',
+  async ({ computer }) => {
+    const { page } = await startSignedIn(computer);
+    const title = 'VarNelo Output';
+    await button(page, 'Account menu').click();
+    await page.getByRole('menuitem', { name: 'Monitors & windows' }).click();
+    const manager = page.getByRole('dialog', { name: 'Monitors & detached panels' });
+    await manager.getByRole('button', { name: /^Output/ }).click();
+    await manager.getByLabel('Display').selectOption('DUMMY1');
+    const open = manager.getByRole('button', { name: 'Open Output' });
+    await open.click();
+    await manager.getByText('Production window opened.').waitFor();
+    expect(await eventually(() => shown(computer, title))).toMatchObject({ width: 620, height: 620 });
+    expect(shown(computer, title)?.x).toBeGreaterThan(SECOND.x);
 
-  await page.bringToFront();
-  await open.click();
-  await manager.getByText('The existing window was focused.').waitFor();
-  await eventually(computer.activeWindow, (name) => name === title);
-  await manager.getByRole('button', { name: `Close ${title}` }).click();
-  await manager.getByText('Your extra screens are ready').waitFor();
-});
+    await page.bringToFront();
+    await open.click();
+    await manager.getByText('The existing window was focused.').waitFor();
+    await eventually(computer.activeWindow, (name) => name === title);
+    await manager.getByRole('button', { name: `Close ${title}` }).click();
+    await manager.getByText('Your extra screens are ready').waitFor();
+  },
+);
 
-test('the Preview monitor in a window shows the next picture, not the one on air', async ({ computer }) => {
-  const { page } = await startSignedIn(computer);
+test('the Preview monitor in a window shows the next picture, not the one on air', async ({ enter }) => {
+  const { page } = await enter({ hasTwoDisplays: true });
   await showPatches(page, ['#ff0000', 0, 0, 960, 540]);
   await take(page);
   await showPatches(page, ['#0000ff', 0, 0, 960, 540]);
@@ -235,7 +236,7 @@ test('the Preview monitor in a window shows the next picture, not the one on air
   await eventually(await colorIn('program', 'Vero output'), (color) => color === 'red');
 });
 
-test('a right-click on Vero sends it to a display, and to as many windows as wanted', async ({ computer }) => {
+onNewComputer('a right-click on Vero sends it to a display, and to as many windows as wanted', async ({ computer }) => {
   const { page } = await startSignedIn(computer);
   const project = async (to: string) => {
     await page.getByRole('img', { name: 'Vero output' }).click({ button: 'right' });

@@ -1,9 +1,10 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { type Enter, test } from './harness/enter';
 import { runtimeOf, take } from './harness/program';
-import { signIn, signOut, startSignedIn } from './harness/signedIn';
+import { signIn, signOut } from './harness/signedIn';
 import { addText } from './harness/sources';
-import { type Computer, eventually, type Studio, test } from './harness/studio';
+import { eventually } from './harness/studio';
 
 const LAYOUTS = 'users/studio-workspace-layout';
 
@@ -32,24 +33,21 @@ const drag = async (page: Page, from: string, onto: string, across: number) => {
   await page.mouse.up();
 };
 
-const restart = async (computer: Computer, { studio, page }: { studio: Studio; page: Page }, env: object) => {
+const restart = async ({ computer, studio, page }: Awaited<ReturnType<Enter>>) => {
   await chooseInAccountMenu(page, 'Exit Studio');
   // This press closes the window.
   await button(page, 'Exit Studio')
     .click()
     .catch(() => {});
   expect(await studio.ended).toBe(0);
-  const again = await computer.start({ env: { ...env } }).page();
+  const again = await computer.start().page();
   await button(again, 'Account menu').waitFor();
   await again.locator('.cover').waitFor({ state: 'detached' });
   return again;
 };
 
-test('panels keep their arrangement after a restart, and another account gets the default one', async ({
-  computer,
-}) => {
-  await computer.startKeyring();
-  const started = await startSignedIn(computer);
+test('panels keep their arrangement after a restart, and another account gets the default one', async ({ enter }) => {
+  const started = await enter();
   const { page, service } = started;
   const saved = async () => (await service.requests(LAYOUTS)).filter(({ method }) => method === 'PUT');
   const initial = await picture(page);
@@ -66,7 +64,7 @@ test('panels keep their arrangement after a restart, and another account gets th
   );
   expect((await saved()).at(-1)?.body).toEqual({ layout: JSON.parse(kept ?? '') });
 
-  const again = await restart(computer, started, service.studioEnvironment);
+  const again = await restart(started);
   await expect.poll(() => picture(again)).toEqual(arranged);
   expect(await saved()).toHaveLength(atStart + 2);
 
@@ -75,9 +73,8 @@ test('panels keep their arrangement after a restart, and another account gets th
   await expect.poll(() => picture(again)).toEqual(initial);
 });
 
-test('a layout that is saved while the service is down replaces the older copy there', async ({ computer }) => {
-  await computer.startKeyring();
-  const started = await startSignedIn(computer);
+test('a layout that is saved while the service is down replaces the older copy there', async ({ enter }) => {
+  const started = await enter();
   const { page, service } = started;
   const sent = async () => JSON.stringify((await service.requests(LAYOUTS)).map(({ body }) => body));
   await chooseInAccountMenu(page, 'Layout & panels');
@@ -90,7 +87,7 @@ test('a layout that is saved while the service is down replaces the older copy t
   await page.keyboard.type('Interview\n');
   await page.keyboard.press('Escape');
   expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe('Account menu');
-  const again = await restart(computer, started, service.studioEnvironment);
+  const again = await restart(started);
   expect(await sent()).not.toContain('Interview');
 
   await service.clearFaults();
@@ -104,9 +101,9 @@ test('a layout that is saved while the service is down replaces the older copy t
 });
 
 test('scenes are made, named, ordered and deleted, and in a field or under a question only the keys of the show work', async ({
-  computer,
+  enter,
 }) => {
-  const { page } = await startSignedIn(computer);
+  const { page } = await enter();
   const rundown = page.getByRole('list', { name: 'Rundown' });
   const names = () => rundown.locator('.row__name').allInnerTexts();
   const active = () => button(page, 'Select production scene').innerText();
@@ -166,8 +163,8 @@ test('scenes are made, named, ordered and deleted, and in a field or under a que
   await page.getByText('No scenes').waitFor();
 });
 
-test('Delete asks before a source goes, and undo brings it back', async ({ computer }) => {
-  const { page } = await startSignedIn(computer);
+test('Delete asks before a source goes, and undo brings it back', async ({ enter }) => {
+  const { page } = await enter();
   await addText(page, 'Tomas Reyne');
   const text = page.locator('[data-layer^="text:"]');
   await text.click();
@@ -184,8 +181,8 @@ test('Delete asks before a source goes, and undo brings it back', async ({ compu
   await text.waitFor();
 });
 
-test('a source is copied, cut and pasted with the usual keys', async ({ computer }) => {
-  const { page } = await startSignedIn(computer);
+test('a source is copied, cut and pasted with the usual keys', async ({ enter }) => {
+  const { page } = await enter();
   await addText(page, 'Tomas Reyne');
   const texts = page.locator('[data-layer^="text:"]');
   await page.keyboard.press('Control+C');
@@ -205,8 +202,8 @@ test('a source is copied, cut and pasted with the usual keys', async ({ computer
   );
 });
 
-test('on a laptop, no other trouble hides that somebody speaks and nobody hears them', async ({ computer }) => {
-  const { page } = await startSignedIn(computer);
+test('on a laptop, no other trouble hides that somebody speaks and nobody hears them', async ({ enter }) => {
+  const { page } = await enter();
   await page.setViewportSize({ width: 1366, height: 768 });
   const trouble = ['Camera Disconnected', 'Recording in another folder', 'The disk will soon be full'];
   await (await runtimeOf(page)).evaluate(({ store }, titles) => {

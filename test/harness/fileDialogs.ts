@@ -8,12 +8,17 @@ export const answerFileDialogs = ({ home }: Computer) => {
   const answer = join(folder, 'answer');
   const asked = join(folder, 'asked');
   mkdirSync(folder);
-  for (const file of [answer, asked]) writeFileSync(file, '');
+  const reset = () => {
+    for (const file of [answer, asked]) writeFileSync(file, '');
+  };
+  reset();
   const script = ['#!/bin/sh', `echo "$@" >> '${asked}'`, `[ -s '${answer}' ] && exec cat '${answer}'`, 'exit 1', ''];
   writeFileSync(join(folder, 'zenity'), script.join('\n'), { mode: 0o755 });
   return {
     /** The environment of a Studio that uses these dialogs. */
     env: { PATH: `${folder}:${process.env.PATH}` },
+    /** Forgets the chosen file and all questions. */
+    reset,
     choose: (file: string) => writeFileSync(answer, file),
     /** All questions and messages so far. */
     shown: () => readFileSync(asked, 'utf8'),

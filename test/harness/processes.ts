@@ -29,3 +29,13 @@ export const processesOf = (home: string): RunningProcess[] => {
     found !== undefined && (found.environment.includes(`HOME=${home}\0`) || belongs(running.get(found.parent)));
   return [...running.values()].filter(belongs);
 };
+
+export const killAll = (found: RunningProcess[]): void => {
+  for (const { id } of found) {
+    try {
+      process.kill(id, 'SIGKILL');
+    } catch {
+      // It has just ended.
+    }
+  }
+};

@@ -1,7 +1,7 @@
 import { onTestFinished } from 'vitest';
 import { startDisplay } from './display';
 import type { ReadyAccount, RunningService } from './service';
-import { type SignedInStudio, signIn } from './signedIn';
+import { reachWorkspace, type SignedInStudio } from './signedIn';
 import { prepareComputer } from './studio';
 
 /** Another person at another computer, whose Studio uses the same service; with `known`, the same person. */
@@ -15,7 +15,6 @@ export const startSecondStudio = async (
   const account = known ?? (await service.createAccount(fields));
   const studio = computer.start({ env: service.studioEnvironment });
   const page = await studio.page();
-  await signIn(page, account);
-  await page.locator('.cover').waitFor({ state: 'detached' });
+  await reachWorkspace(page, account);
   return { studio, page, service, account };
 };

@@ -56,6 +56,13 @@ const leaveProduction = (page: Page, { userId }: ReadyAccount, production: objec
 /** For the `production` of a scenario that does not look at the picture: to paint and encode it is half of the work. */
 export const SMALL_PICTURE = { quality: { resolution: '1280x720' } };
 
+/** Signs in, with this production if there is one, and waits until the sources have their places. */
+export const reachWorkspace = async (page: Page, account: ReadyAccount, production?: object): Promise<void> => {
+  if (production) await leaveProduction(page, account, production);
+  await signIn(page, account);
+  await page.locator('.cover').waitFor({ state: 'detached' });
+};
+
 /** Starts a Studio with a signed-in operator, and its service. The service ends with the test. */
 export const startSignedIn = async (
   computer: Computer,
@@ -67,9 +74,6 @@ export const startSignedIn = async (
   const account = await service.createAccount(accountFields);
   const studio = computer.start({ ...options, env: { ...service.studioEnvironment, ...env } });
   const page = await studio.page();
-  if (production) await leaveProduction(page, account, production);
-  await signIn(page, account);
-  // The cover over the workspace disappears once the sources have their places.
-  await page.locator('.cover').waitFor({ state: 'detached' });
+  await reachWorkspace(page, account, production);
   return { studio, page, service, account };
 };

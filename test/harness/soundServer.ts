@@ -24,6 +24,8 @@ export type SoundServer = {
   /** Records the sound of an output from now on, as one channel. */
   record: (output: string, seconds: number) => Promise<Float32Array>;
   pactl: (...given: string[]) => string;
+  /** Removes everything but the `SPEAKERS`. */
+  unplugAll: () => void;
   /** Kills the server, which ends every stream. */
   crash: () => void;
   /** Starts the server again, with every device that is plugged in. */
@@ -35,6 +37,7 @@ const describe = (label: string) => `"device.description='${label}'"`;
 
 /** Debian's desktops have PipeWire instead of PulseAudio. */
 export const hasSoundServer = (): boolean => spawnSync('pulseaudio', ['--version']).status === 0;
+export const NEEDS_SOUND_SERVER = 'It needs PulseAudio, which Debian does not install beside PipeWire.';
 
 /** A sound server without hardware. It and its players use the computer's home folder, and end with the computer. */
 export const startSoundServer = async (home: string, { rate = 48_000 } = {}): Promise<SoundServer> => {
@@ -99,6 +102,12 @@ export const startSoundServer = async (home: string, { rate = 48_000 } = {}): Pr
     );
   addOutput(SPEAKERS);
   setDefault('sink', SPEAKERS);
+  const modules = () =>
+    pactl('list', 'short', 'modules')
+      .trim()
+      .split('\n')
+      .map((line) => line.split('\t')[0] ?? '');
+  const lasting = modules();
 
   const playCommand = (hertz: number, output = SPEAKERS) =>
     `sox -n -r 48000 -c 2 -b 16 -t raw - synth sine ${hertz} vol 0.25 | pacat -s ${address} -d ${nameOf(output)} --rate=48000 --latency-msec=300`;
@@ -109,6 +118,15 @@ export const startSoundServer = async (home: string, { rate = 48_000 } = {}): Pr
     address,
     pactl,
     addOutput,
+    unplugAll: () => {
+      for (const module of modules()
+        .filter((number) => !lasting.includes(number))
+        .reverse())
+        pactl('unload-module', module);
+      for (const module of [...plugged.keys()].slice(1)) plugged.delete(module);
+      setDefault('sink', SPEAKERS);
+      hasMicrophone = false;
+    },
     crash: () => void server.kill('SIGKILL'),
     startAgain: async () => {
       server = await startServer();

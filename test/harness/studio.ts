@@ -12,8 +12,8 @@ import { connectDriver } from './driver';
 import { eventually } from './eventually';
 import { type Keyring, NO_KEYRING, startKeyring } from './keyring';
 import { type BrowserOptions, type OrdinaryBrowser, startOrdinaryBrowser } from './ordinaryBrowser';
-import { processesOf, type RunningProcess } from './processes';
-import { hasSoundServer, NO_SOUND_SERVER, type SoundServer, startSoundServer } from './soundServer';
+import { killAll, processesOf, type RunningProcess } from './processes';
+import { hasSoundServer, NEEDS_SOUND_SERVER, NO_SOUND_SERVER, type SoundServer, startSoundServer } from './soundServer';
 
 export { eventually };
 
@@ -216,13 +216,7 @@ export const prepareComputer = async (display: Display): Promise<Computer & { en
       return found.length;
     },
     end: () => {
-      for (const { id } of processes()) {
-        try {
-          process.kill(id, 'SIGKILL');
-        } catch {
-          // It has just ended.
-        }
-      }
+      killAll(processes());
       keyring?.end();
       display.end();
       removeFolder(home);
@@ -230,7 +224,7 @@ export const prepareComputer = async (display: Display): Promise<Computer & { en
   };
 };
 
-const keepEvidence = ({ display, log }: Computer, name: string) => {
+export const keepEvidence = ({ display, log }: Computer, name: string) => {
   const folder = join(RESULTS, name.replace(/\W+/g, '-').slice(0, 80));
   mkdirSync(folder, { recursive: true });
   display.screenshot(join(folder, 'display.png'));
@@ -247,7 +241,7 @@ export const test = base.extend<{ display: Display; computer: Computer }>({
   computer: async ({ task, display, skip }, use) => {
     const computer = await prepareComputer(display);
     const startSound: Computer['startSound'] = (options) => {
-      skip(!hasSoundServer(), 'It needs PulseAudio, which Debian does not install beside PipeWire.');
+      skip(!hasSoundServer(), NEEDS_SOUND_SERVER);
       return computer.startSound(options);
     };
     await use({ ...computer, startSound });

@@ -46,7 +46,7 @@ export type TwoDisplays = Display & {
 };
 
 /** A desktop of two displays of 1920 by 1080 beside each other. The right one can be unplugged. */
-const startTwoDisplays = async (): Promise<TwoDisplays> => {
+export const startTwoDisplays = async (): Promise<TwoDisplays> => {
   const folder = mkdtempSync(join(tmpdir(), 'displays-'));
   writeFileSync(join(folder, 'xorg.conf'), CONFIGURATION);
   const display = await startDisplay({

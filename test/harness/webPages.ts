@@ -19,12 +19,16 @@ const makeCertificate = () => {
   return made;
 };
 
+/** All tests of this process share it, so that they can share a browser that trusts it. */
+let known: ReturnType<typeof makeCertificate> | undefined;
+
 /**
  * Serves web pages for overlays by their paths, over https, as every overlay needs it. `told` holds the texts that a
  * page sends with `tell('…')`.
  */
 export const serveWebPages = async (pages: Record<string, string>) => {
-  const certificate = makeCertificate();
+  known ??= makeCertificate();
+  const certificate = known;
   const publicKey = new X509Certificate(certificate.cert).publicKey.export({ type: 'spki', format: 'der' });
   const told: string[] = [];
   let status = 200;
