@@ -1,9 +1,9 @@
 import { expect } from 'vitest';
+import { test } from './harness/onTwoDisplays';
 import { runtimeOf } from './harness/program';
 import { startSignedIn } from './harness/signedIn';
 import { press, soundAlert } from './harness/sound';
 import { type Computer, eventually } from './harness/studio';
-import { test } from './harness/twoDisplays';
 import { openStudioWindow } from './harness/windows';
 
 const VERO = 'VarNelo Vero Monitor';

@@ -1,11 +1,10 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { test } from './harness/enter';
+import { test } from './harness/onTwoDisplays';
 import { runtimeOf, showPatches, take } from './harness/program';
 import { colorOf, shareWindow } from './harness/screens';
 import { signOut, startSignedIn } from './harness/signedIn';
 import { type Computer, eventually, PAGES } from './harness/studio';
-import { test as onNewComputer } from './harness/twoDisplays';
 import { openStudioWindow, studioWindow } from './harness/windows';
 
 const SECOND = { x: 1920, width: 1920 };
@@ -55,90 +54,90 @@ test('changes in a window reach the main one, even if the window closes during a
   await page.getByRole('dialog', { name: 'Invite a guest' }).waitFor();
 });
 
-onNewComputer(
-  'Vero fills the second display, and returns there after the display was unplugged',
-  async ({ computer, display }) => {
-    const { page } = await startSignedIn(computer);
-    const runtime = await runtimeOf(page);
-    const displays = () => runtime.evaluate(({ studioWindows }) => studioWindows.registry.getState().displays);
-    const second = (await displays())[1]?.id ?? '';
-    const fillsSecond = () =>
-      eventually(
-        () => shown(computer, VERO),
-        (window) => window?.x === SECOND.x && window.width === SECOND.width,
-      );
-    const brightest = display.watchBrightness();
-    const monitor = await openStudioWindow(page, 'program', { displayId: second, mode: 'fullscreen' });
-    await fillsSecond();
-    await monitor.getByRole('img', { name: 'Vero output' }).waitFor();
-    expect(await brightest()).toBeLessThan(60);
-    await page.bringToFront();
-    await eventually(computer.activeWindow, (title) => title === MAIN);
-
-    display.unplug();
-    const rescued = await eventually(
+test('Vero fills the second display, and returns there after the display was unplugged', async ({
+  computer,
+  display,
+}) => {
+  const { page } = await startSignedIn(computer);
+  const runtime = await runtimeOf(page);
+  const displays = () => runtime.evaluate(({ studioWindows }) => studioWindows.registry.getState().displays);
+  const second = (await displays())[1]?.id ?? '';
+  const fillsSecond = () =>
+    eventually(
       () => shown(computer, VERO),
-      (window) => window && window.width < 1000 && window.x < 1000,
+      (window) => window?.x === SECOND.x && window.width === SECOND.width,
     );
-    expect(computer.activeWindow()).toBe(MAIN);
-    await monitor.getByText('A display was disconnected. This window was moved to the primary display.').waitFor();
-    display.plugIn();
-    await fillsSecond();
+  const brightest = display.watchBrightness();
+  const monitor = await openStudioWindow(page, 'program', { displayId: second, mode: 'fullscreen' });
+  await fillsSecond();
+  await monitor.getByRole('img', { name: 'Vero output' }).waitFor();
+  expect(await brightest()).toBeLessThan(60);
+  await page.bringToFront();
+  await eventually(computer.activeWindow, (title) => title === MAIN);
 
-    computer.display.run('xdotool', 'search', '--name', VERO, 'windowminimize');
-    display.unplug();
-    await eventually(displays, ({ length }) => length === 1);
-    display.plugIn();
-    await eventually(displays, ({ length }) => length === 2);
-    await openStudioWindow(page, 'program');
-    await fillsSecond();
+  display.unplug();
+  const rescued = await eventually(
+    () => shown(computer, VERO),
+    (window) => window && window.width < 1000 && window.x < 1000,
+  );
+  expect(computer.activeWindow()).toBe(MAIN);
+  await monitor.getByText('A display was disconnected. This window was moved to the primary display.').waitFor();
+  display.plugIn();
+  await fillsSecond();
 
-    await monitor.getByRole('button', { name: 'Full' }).waitFor({ state: 'hidden' });
-    await monitor.keyboard.press('Escape');
-    const left = await eventually(
-      () => shown(computer, VERO),
-      (window) => window && window.width < 1000,
+  computer.display.run('xdotool', 'search', '--name', VERO, 'windowminimize');
+  display.unplug();
+  await eventually(displays, ({ length }) => length === 1);
+  display.plugIn();
+  await eventually(displays, ({ length }) => length === 2);
+  await openStudioWindow(page, 'program');
+  await fillsSecond();
+
+  await monitor.getByRole('button', { name: 'Full' }).waitFor({ state: 'hidden' });
+  await monitor.keyboard.press('Escape');
+  const left = await eventually(
+    () => shown(computer, VERO),
+    (window) => window && window.width < 1000,
+  );
+  expect(left.x).toBeGreaterThanOrEqual(SECOND.x);
+  expect(left.width).toBe(rescued.width);
+
+  // If somebody has moved it while its display was off, it stays there.
+  const place = () => shown(computer, VERO)?.x ?? SECOND.x;
+  display.unplug();
+  await eventually(() => place() < 1000);
+  computer.display.run('wmctrl', '-r', VERO, '-e', '0,60,400,-1,-1');
+  await eventually(() => place() < 100);
+  await monitor.getByText('A display was disconnected.').waitFor({ state: 'hidden' });
+  display.plugIn();
+  await eventually(displays, ({ length }) => length === 2);
+  await page.waitForTimeout(1500);
+  expect(place()).toBeLessThan(100);
+
+  const primary = async () => (await displays()).filter((each) => each.primary).map(({ id }) => id);
+  expect(await primary()).toEqual(['DUMMY0']);
+  display.run('xrandr', '--output', 'DUMMY1', '--primary');
+  await expect.poll(primary).toEqual(['DUMMY1']);
+});
+
+test('a shared display keeps its place while it is switched off, and is back by itself', async ({
+  computer,
+  display,
+}) => {
+  const { page } = await startSignedIn(computer);
+  await shareWindow(page, 'Screen DUMMY1');
+  const runtime = await runtimeOf(page);
+  const shares = () =>
+    runtime.evaluate(({ store }) =>
+      store.getState().screenShares.map(({ id, unresolved = false }) => [id, unresolved]),
     );
-    expect(left.x).toBeGreaterThanOrEqual(SECOND.x);
-    expect(left.width).toBe(rescued.width);
-
-    // If somebody has moved it while its display was off, it stays there.
-    const place = () => shown(computer, VERO)?.x ?? SECOND.x;
-    display.unplug();
-    await eventually(() => place() < 1000);
-    computer.display.run('wmctrl', '-r', VERO, '-e', '0,60,400,-1,-1');
-    await eventually(() => place() < 100);
-    await monitor.getByText('A display was disconnected.').waitFor({ state: 'hidden' });
-    display.plugIn();
-    await eventually(displays, ({ length }) => length === 2);
-    await page.waitForTimeout(1500);
-    expect(place()).toBeLessThan(100);
-
-    const primary = async () => (await displays()).filter((each) => each.primary).map(({ id }) => id);
-    expect(await primary()).toEqual(['DUMMY0']);
-    display.run('xrandr', '--output', 'DUMMY1', '--primary');
-    await expect.poll(primary).toEqual(['DUMMY1']);
-  },
-);
-
-onNewComputer(
-  'a shared display keeps its place while it is switched off, and is back by itself',
-  async ({ computer, display }) => {
-    const { page } = await startSignedIn(computer);
-    await shareWindow(page, 'Screen DUMMY1');
-    const runtime = await runtimeOf(page);
-    const shares = () =>
-      runtime.evaluate(({ store }) =>
-        store.getState().screenShares.map(({ id, unresolved = false }) => [id, unresolved]),
-      );
-    const [share] = await shares();
-    expect(share?.[1]).toBe(false);
-    display.unplug();
-    await expect.poll(shares).toEqual([[share?.[0], true]]);
-    display.plugIn();
-    await expect.poll(shares, { timeout: 15_000 }).toEqual([share]);
-  },
-);
+  const [share] = await shares();
+  expect(share?.[1]).toBe(false);
+  display.unplug();
+  await expect.poll(shares).toEqual([[share?.[0], true]]);
+  display.plugIn();
+  await expect.poll(shares, { timeout: 15_000 }).toEqual([share]);
+});
 
 test('windows return to their places when the page was killed, and go when the operator signs out', async ({
   enter,
@@ -198,30 +197,29 @@ test('a floating panel is back in the dock when its window is closed by hand', a
   await eventually(isDocked);
 });
 
-onNewComputer(
-  'the manager opens a window in the chosen place, and brings it to the front the second time',
-  async ({ computer }) => {
-    const { page } = await startSignedIn(computer);
-    const title = 'VarNelo Output';
-    await button(page, 'Account menu').click();
-    await page.getByRole('menuitem', { name: 'Monitors & windows' }).click();
-    const manager = page.getByRole('dialog', { name: 'Monitors & detached panels' });
-    await manager.getByRole('button', { name: /^Output/ }).click();
-    await manager.getByLabel('Display').selectOption('DUMMY1');
-    const open = manager.getByRole('button', { name: 'Open Output' });
-    await open.click();
-    await manager.getByText('Production window opened.').waitFor();
-    expect(await eventually(() => shown(computer, title))).toMatchObject({ width: 620, height: 620 });
-    expect(shown(computer, title)?.x).toBeGreaterThan(SECOND.x);
+test('the manager opens a window in the chosen place, and brings it to the front the second time', async ({
+  computer,
+}) => {
+  const { page } = await startSignedIn(computer);
+  const title = 'VarNelo Output';
+  await button(page, 'Account menu').click();
+  await page.getByRole('menuitem', { name: 'Monitors & windows' }).click();
+  const manager = page.getByRole('dialog', { name: 'Monitors & detached panels' });
+  await manager.getByRole('button', { name: /^Output/ }).click();
+  await manager.getByLabel('Display').selectOption('DUMMY1');
+  const open = manager.getByRole('button', { name: 'Open Output' });
+  await open.click();
+  await manager.getByText('Production window opened.').waitFor();
+  expect(await eventually(() => shown(computer, title))).toMatchObject({ width: 620, height: 620 });
+  expect(shown(computer, title)?.x).toBeGreaterThan(SECOND.x);
 
-    await page.bringToFront();
-    await open.click();
-    await manager.getByText('The existing window was focused.').waitFor();
-    await eventually(computer.activeWindow, (name) => name === title);
-    await manager.getByRole('button', { name: `Close ${title}` }).click();
-    await manager.getByText('Your extra screens are ready').waitFor();
-  },
-);
+  await page.bringToFront();
+  await open.click();
+  await manager.getByText('The existing window was focused.').waitFor();
+  await eventually(computer.activeWindow, (name) => name === title);
+  await manager.getByRole('button', { name: `Close ${title}` }).click();
+  await manager.getByText('Your extra screens are ready').waitFor();
+});
 
 test('the Preview monitor in a window shows the next picture, not the one on air', async ({ enter }) => {
   const { page } = await enter({ hasTwoDisplays: true });
@@ -236,7 +234,7 @@ test('the Preview monitor in a window shows the next picture, not the one on air
   await eventually(await colorIn('program', 'Vero output'), (color) => color === 'red');
 });
 
-onNewComputer('a right-click on Vero sends it to a display, and to as many windows as wanted', async ({ computer }) => {
+test('a right-click on Vero sends it to a display, and to as many windows as wanted', async ({ computer }) => {
   const { page } = await startSignedIn(computer);
   const project = async (to: string) => {
     await page.getByRole('img', { name: 'Vero output' }).click({ button: 'right' });

@@ -1,8 +1,8 @@
 import { loadavg } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { endVero } from '../harness/broadcast';
+import { test } from '../harness/onTwoDisplays';
 import { pageMegabytes, type StudioInPage } from '../harness/program';
-import { test } from '../harness/twoDisplays';
 import { openStudioWindow } from '../harness/windows';
 import { percentile } from './figures';
 import { countLostFrames } from './lostFrames';

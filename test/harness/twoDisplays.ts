@@ -4,7 +4,6 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Display, startDisplay } from './display';
-import { test as onOneDisplay } from './studio';
 
 const CONFIGURATION = `
 Section "ServerFlags"
@@ -87,11 +86,3 @@ export const startTwoDisplays = async (): Promise<TwoDisplays> => {
     },
   };
 };
-
-/** Like the `test` of `studio.ts`, on a computer with two displays. */
-export const test = onOneDisplay.extend<{ display: TwoDisplays }>({
-  // biome-ignore lint/correctness/noEmptyPattern: the runner wants to see what a fixture uses
-  display: async ({}, use) => {
-    await use(await startTwoDisplays());
-  },
-});

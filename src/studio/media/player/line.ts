@@ -21,7 +21,8 @@ export const openLine = (context: AudioContext, hasPicture: boolean, onClosed: (
   let delay = openDelay();
   const toViewers = new GainNode(context);
   input.connect(toViewers).connect(delay);
-  // An element that feeds nothing stops, and the picture with it. A fade would stop too, and viewers would hear the rest of it later.
+  // An element that feeds nothing stops, and the picture with it. A fade would stop too, and viewers would hear the rest
+  // of it later.
   const pull = new GainNode(context, { gain: 0 });
   pull.connect(context.destination);
   for (const node of [input, delayed]) node.connect(pull);
