@@ -87,7 +87,8 @@ test('a long film from the disk jumps anywhere at once, and a canvas can read it
 
 test('a page cannot leave the Studio, and its links open outside', async ({ computer }) => {
   const page = await computer.start().page();
-  await page.waitForFunction(() => 'varnelo' in window);
+  // An attempt to leave ends a page that is still loading.
+  await page.getByLabel('Email').waitFor();
   await page.evaluate(() => {
     location.href = 'http://studio.localhost/varnelo-wordmark.svg';
   });
