@@ -61,7 +61,7 @@ export const createMasterMix = ({ store, inputs, hearing, onAir, debugMode, addL
     const engine = createMixerEngine(new AudioContext(CONTEXT));
     engine.master.setLimiter(isLimiting);
     instanceId += 1;
-    const log = createMixLog(addLog, debugMode);
+    const log = createMixLog(addLog, debugMode, () => store.getState().isVero);
     const clock = watchClock(engine.context, log.lost);
     return {
       engine,
