@@ -119,6 +119,7 @@ export const createMasterMix = ({ store, inputs, hearing, onAir, debugMode, addL
       inputs: inputs.all(),
       shown: onAir.getState().composition,
       edited,
+      isMonitoring: edited.monitoringEnabled,
       fadeSeconds: fadeSecondsLeft(onAir.getState()),
       debugMode,
     });
@@ -157,7 +158,7 @@ export const createMasterMix = ({ store, inputs, hearing, onAir, debugMode, addL
   const stops = [
     // This also follows the channels and the guests.
     hearing.subscribe(reconcileBroadcastSources),
-    watchFields(store, ['remoteSources'], reconcileBroadcastSources),
+    watchFields(store, ['remoteSources', 'monitoringEnabled'], reconcileBroadcastSources),
     inputs.subscribe(reconcileBroadcastSources),
     onAir.subscribe(reconcileBroadcastSources),
   ];
