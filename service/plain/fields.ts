@@ -103,7 +103,6 @@ export const ANSWERS: Readonly<Record<string, Shape>> = {
   'GET productions/:productionId/contributions': {
     production: PRODUCTION,
     contributions: CONTRIBUTION,
-    picturePublish: ifSet('whipUrl authorization iceServers'),
   },
   'PATCH productions/:productionId/contributions/:contributionId/admission': DECISION,
   'PATCH productions/:productionId/contributions/:contributionId/tally': DECISION,

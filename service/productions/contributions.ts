@@ -200,7 +200,8 @@ export const createContributions = ({ store, accounts, invites, presence, stream
         one.admissionStatus === 'declined' &&
         isForWebinar(one) &&
         newest.get(one.userId) === one;
-      return all.filter((one) => !one.endReason || isTurnedAway(one));
+      const isStillListed = (one: Contribution) => plain.has('list') && hasJustLeft(one);
+      return all.filter((one) => !one.endReason || isTurnedAway(one) || isStillListed(one));
     },
     end,
     checkInvite,

@@ -144,7 +144,7 @@ export const createStreams = ({ store, media, plain }: Given) => {
         picture: { whipUrl: to('whip', pictureOf(contribution)) },
       };
       return {
-        whepPreviewUrl: to('whep', nameOf(contribution)),
+        whepPreviewUrl: to('whep', nameOf(contribution)) + (plain.has('fresh') ? `&until=${Date.now()}` : ''),
         streamKey: nameOf(contribution),
         authorization: { scheme: 'Bearer', token: tokenFor('host', contribution) },
         iceServers: [],
