@@ -103,6 +103,7 @@ test('with "Monitor" off, the desk hears a film and nobody else, and the key lea
 }) => {
   const { page, computer, sound } = await enter({ microphones: { Desk: 440 } });
   await switchToMusicMode(page);
+  await page.getByRole('slider', { name: 'Mic gain' }).fill('60');
   for (const key of ['Unmute Mic', 'Hear Mic in your monitor']) await press(page, key);
   await addHummingGuest(page, 'Tomas', 1400);
   const film = makeClip(computer, 'film.mp4', { seconds: 300, size: '320x180', sound: 'sine=200,volume=6dB' });
