@@ -1,4 +1,7 @@
+import { once } from 'node:events';
 import { existsSync, readFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect } from 'vitest';
 import { type ReadyAccount, type RunningService, startService } from './harness/service';
@@ -106,6 +109,28 @@ test('a session that the service has ended leads to the sign-in screen', async (
   await (await second.page()).getByText('Your session has ended.').waitFor();
   expect(existsSync(join(computer.profile, 'auth-session.v1'))).toBe(false);
   await end(second);
+});
+
+test('a saved sign-in that is refused without a reason can be replaced', async ({ computer }) => {
+  await computer.startKeyring();
+  const first = start(computer);
+  await signIn(first);
+  await isInside(first);
+  await end(first);
+  const gateway = createServer((_, response) => response.writeHead(401).end('Unauthorized')).listen(0, '127.0.0.1');
+  await once(gateway, 'listening');
+  const { port } = gateway.address() as AddressInfo;
+  const second = computer.start({ env: { ...service.studioEnvironment, VARNELO_LOCAL_USER_PORT: String(port) } });
+  const page = await second.page();
+  await page.getByRole('button', { name: 'Sign in again' }).click();
+  await isAskedToSignIn(second);
+  await end(second);
+  gateway.close();
+
+  const third = start(computer);
+  await signIn(third);
+  await isInside(third);
+  await end(third);
 });
 
 test('if the service is down, the Studio stays open and signed in', async ({ computer }) => {
