@@ -22,6 +22,15 @@ test('each server gets only its own headers', async () => {
   expect(relay).toMatchObject({ 'x-varnelo-key': 'key-1', 'x-environment': 'development' });
 });
 
+test.each(['key-2', { key: 'key-2' }, { data: 'key-2' }, { data: { key: 'key-2' } }])(
+  'the server key is found in %o',
+  async (body) => {
+    server.answers['GET auth/get-varnelo-key'] = () => ({ body });
+    await server.clients().userAxios('things');
+    expect(server.asked('GET things')[0]?.headers['x-varnelo-key']).toBe('key-2');
+  },
+);
+
 test('concurrent calls share one request for the server key', async () => {
   const { userAxios } = server.clients();
   await Promise.all([userAxios('things'), userAxios('things')]);
