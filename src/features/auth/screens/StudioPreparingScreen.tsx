@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import { Button, Icon, Lamp, Progress, Spinner } from '../../../ui';
-import { FormActions, FormError } from '../form/FormActions';
+import { FormError } from '../form/FormActions';
 import { firstFill, nextFill, STAGES, type StageId } from '../session/startupStages';
 import { EntryTitle, SignInFrame } from './SignInFrame';
 
@@ -108,11 +108,10 @@ export const SessionRestoringScreen = ({ problem = '' }: { problem?: string }) =
 /** The press forgets the saved sign-in, which may still be good. So nobody is signed out without it. */
 export const SignInRefusedScreen = ({ onSignInAgain }: { onSignInAgain: () => void }) => (
   <StudioPreparingScreen note="If this network has a sign-in page, open it in your browser first. Studio then opens by itself.">
-    <FormActions error="Your saved sign-in was refused.">
-      <Button kind="main" size="l" isWide onClick={onSignInAgain}>
-        Sign in again
-      </Button>
-    </FormActions>
+    <FormError>Your saved sign-in was refused.</FormError>
+    <Button kind="main" size="l" isWide onClick={onSignInAgain}>
+      Sign in again
+    </Button>
   </StudioPreparingScreen>
 );
 
