@@ -20,7 +20,7 @@ test.each([{ connectionId: ' linkedin-1 ' }, { data: { connectionId: 'linkedin-1
         },
       },
       tokenFromPayload: () => 'token',
-      fetchAccounts: async () => ({ accounts: [] }),
+      fetchAccounts: async () => ({ accounts: [], endpoint: '', raw: undefined }),
       diagnose: () => {},
     });
     expect(await connect({ platform: 'linkedin' })).toMatchObject({ ok: true });
