@@ -141,7 +141,9 @@ test('a name that the service refuses can be corrected', async () => {
   const { write, send, actions } = launch({
     create: async ({ fullName }) => {
       names.push(fullName);
-      return names.length > 1 ? { ok: true, reference: 'VN-1' } : { ok: false, status: 400, message: 'Enter your full name.' };
+      return names.length > 1
+        ? { ok: true, reference: 'VN-1' }
+        : { ok: false, status: 400, message: 'Enter your full name.' };
     },
   });
   write('No sound');
