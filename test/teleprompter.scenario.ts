@@ -46,12 +46,17 @@ const writeScript = async (page: Page, text: string) => {
   await control(page, 'Save').click();
 };
 
-test('operator and speaker see the same words at the cue, whatever the operator does', async ({ enter }) => {
-  const { page } = await enter();
-  await writeScript(page, SCRIPT);
+const openPresenter = async (page: Page) => {
   await control(page, 'Open the presenter screen').click();
   const speaker = await studioWindow(page, 'teleprompter');
   await speaker.locator('.reading').waitFor();
+  return speaker;
+};
+
+test('operator and speaker see the same words at the cue, whatever the operator does', async ({ enter }) => {
+  const { page } = await enter();
+  await writeScript(page, SCRIPT);
+  const speaker = await openPresenter(page);
   const expectSameWords = async () => {
     const [here, there] = await Promise.all([passedCue(page), passedCue(speaker)]);
     expect(Math.abs(here - there)).toBeLessThan(ROW);
@@ -100,9 +105,7 @@ test('operator and speaker see the same words at the cue, whatever the operator 
 test('the speaker keeps the text while Studio is away', async ({ enter }) => {
   const { page } = await enter();
   await writeScript(page, SCRIPT);
-  await control(page, 'Open the presenter screen').click();
-  const speaker = await studioWindow(page, 'teleprompter');
-  await speaker.locator('.reading').waitFor();
+  const speaker = await openPresenter(page);
   await page.bringToFront();
   await panelOf(page).focus();
   for (let turn = 0; turn < 3; turn += 1) await page.keyboard.press('PageDown');

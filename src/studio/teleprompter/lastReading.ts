@@ -15,8 +15,10 @@ export const keepReading = ({ state, motion, place }: Teleprompter, storage: Scr
     storeScripts(storage, { ...now, scripts: script ? [script] : [], draft: undefined });
   };
   const keepPlace = () => {
+    // After a turned page, the text is still on its way.
+    const target = state.getState().isPlaying ? place() : motion.getState().path.at(-1)?.place;
     try {
-      storage.setItem(PLACE_KEY, String(place()));
+      storage.setItem(PLACE_KEY, String(target ?? 0));
     } catch {
       // Without it, the text is shown from its top.
     }
