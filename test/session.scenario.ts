@@ -1,9 +1,6 @@
-import { once } from 'node:events';
 import { existsSync, readFileSync } from 'node:fs';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished } from 'vitest';
 import { type ReadyAccount, type RunningService, startService } from './harness/service';
 import { signOut, skipDeviceSetup } from './harness/signedIn';
 import { type Computer, eventually, type Studio, test } from './harness/studio';
@@ -117,20 +114,17 @@ test('a saved sign-in that is refused without a reason can be replaced', async (
   await signIn(first);
   await isInside(first);
   await end(first);
-  const gateway = createServer((_, response) => response.writeHead(401).end('Unauthorized')).listen(0, '127.0.0.1');
-  await once(gateway, 'listening');
-  const { port } = gateway.address() as AddressInfo;
-  const second = computer.start({ env: { ...service.studioEnvironment, VARNELO_LOCAL_USER_PORT: String(port) } });
-  const page = await second.page();
-  await page.getByRole('button', { name: 'Sign in again' }).click();
-  await isAskedToSignIn(second);
+  onTestFinished(async () => {
+    await service.bePlain([]);
+    await service.clearFaults();
+  });
+  await service.bePlain(['refusal']);
+  await service.refuse({ path: 'auth/refresh', times: 100 }, { status: 401, message: 'Unauthorized' });
+  const second = start(computer);
+  await (await second.page()).getByRole('button', { name: 'Sign in again' }).click();
+  await signIn(second);
+  await isInside(second);
   await end(second);
-  gateway.close();
-
-  const third = start(computer);
-  await signIn(third);
-  await isInside(third);
-  await end(third);
 });
 
 test('if the service is down, the Studio stays open and signed in', async ({ computer }) => {
