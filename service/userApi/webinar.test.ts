@@ -218,8 +218,15 @@ test('a planned webinar waits beside the usual production, and is the open one o
   expect(await join(asFields(link).code)).toMatchObject({ message: expect.stringContaining('It begins on') });
   expect(await openProduction()).toBe(usual);
 
-  await ask('PATCH', `productions/${id}/webinar`, { state: 'open' });
+  const room = `productions/${id}/webinar`;
+  await ask('PATCH', room, { state: 'open' });
   expect([await openProduction(), (await join(asFields(link).code)).status]).toEqual([id, 200]);
+  // The rehearsal is over, and everybody is sent home.
+  await ask('PATCH', room, { state: 'rehearsal' });
+  expect((await ask('GET', `productions/${id}/contributions`)).body.contributions).toEqual([]);
+  expect([await openProduction(), (await join(asFields(link).code)).status]).toEqual([usual, 409]);
+  await ask('PATCH', room, { state: 'open' });
+  expect((await join(asFields(link).code)).status).toBe(200);
   await ask('POST', `productions/${id}/end`);
   expect(await openProduction()).toBe(usual);
   expect((await ask('GET', 'productions/webinars')).body.webinars).toEqual([]);

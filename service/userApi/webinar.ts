@@ -69,15 +69,15 @@ export const webinarRoutes = ({ signIns, productions, mediaAddress }: UserServic
 
     'PATCH productions/:productionId/webinar': async (call) => {
       const { production: before, signIn } = own(call);
+      const closes = call.body.state === 'closed' || call.body.state === 'rehearsal';
       // One that only looks in on a webinar closes nothing when it goes back.
-      if (call.body.state === 'closed' && !productions.mayClose(before, signIn.id))
-        return { production: shown(call, before) };
+      if (closes && !productions.mayClose(before, signIn.id)) return { production: shown(call, before) };
       if (call.body.state === 'open' && !isRoomOpen(before)) {
         signIns.signedInAsOwner(call);
         if (!isPlanned(before)) productions.checkNotLiveElsewhere(before, signIn.id);
       }
       const production = webinars.configure(before, call.body, signIn.id);
-      if (production.webinar?.state === 'closed') await productions.emptyRoom(production, 'production-ended');
+      if (closes) await productions.emptyRoom(production, 'production-ended');
       contributions.admitAll(production);
       if (call.body.everyoneOnStage === true)
         for (const one of contributions.present(production.id))

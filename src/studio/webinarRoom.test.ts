@@ -184,7 +184,7 @@ test('between two groups, the host closes the room and keeps its link', async ()
   await comeIn('ana');
   room.actions.requestEnd();
   await room.actions.answerQuestion('close');
-  expect([system(), countOf('end'), world.webinar?.state]).toEqual(['varbinar', 0, 'closed']);
+  expect([system(), countOf('end'), world.webinar?.state]).toEqual(['varbinar', 0, 'rehearsal']);
 });
 
 test('a room stays open after a broadcast, and no second one opens beside it', async () => {
@@ -247,7 +247,7 @@ test('after a rehearsal the guests are sent home, and the planned webinar stays'
   expect([system(), countOf('end'), world.webinar?.state, store.getState().remoteProduction?.id]).toEqual([
     'studio',
     0,
-    'closed',
+    'rehearsal',
     'p2',
   ]);
 });

@@ -204,3 +204,30 @@ test('after a restart, the newest working link is offered, from the storage of t
   expect(state.relays[1]).toMatchObject({ inviteUrl: 'https://a.test/1', name: 'Guest Invite 2' });
   expect(state.remoteInvite).toMatchObject({ id: 'i1', code: 'ABC' });
 });
+
+test("a webinar's link keeps its role in a list that names none, and is not offered to guests", () => {
+  const role = { webinarRole: 'attendee' as const };
+  const linksOf = () => ({ universalLink: 'https://a.test/1', ...role });
+  const first = withFreshList(empty, fresh({ invites: [invite()], contributions: [] }), { ...given, linksOf });
+  const next = withFreshList(first, fresh({ invites: [invite()], contributions: [], askedAt: 2000 }), {
+    ...given,
+    linksOf,
+  });
+  for (const state of [first, next])
+    expect([state.relays[0]?.inviteWebinarRole, state.remoteInvite]).toEqual(['attendee', null]);
+});
+
+test.each([
+  { state: 'open', admissionStatus: 'approved', whipUrl: 'https://media.test/room' },
+  { state: 'open', admissionStatus: 'pending', whipUrl: undefined },
+  { state: 'rehearsal', admissionStatus: 'approved', whipUrl: undefined },
+] as const)(
+  'without an address for the audience, a $state webinar with an $admissionStatus attendee sends its picture to $whipUrl',
+  (one) => {
+    const preview = { authorization: { token: 't' }, returnFeed: { picture: { whipUrl: 'https://media.test/room' } } };
+    const attendee = guest({ admissionStatus: one.admissionStatus, webinarRole: 'attendee', preview });
+    const webinar = { enabled: true, state: one.state };
+    const state = withFreshList(empty, fresh({ production: { id: 'p', webinar }, contributions: [attendee] }), given);
+    expect(state.audiencePicture?.whipUrl).toBe(one.whipUrl);
+  },
+);

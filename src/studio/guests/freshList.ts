@@ -11,11 +11,13 @@ import {
   type GuestRecord,
   type InviteLinks,
   inviteToRelay,
+  isAdmitted,
   isContributor,
   isGuestGone,
   isInviteSlot,
   isSharedScreen,
   isTurnedAway,
+  isWebinarOpen,
   keepUnchanged,
   mergeInviteLinks,
   mergeServerRelay,
@@ -25,7 +27,7 @@ import {
 } from '../remote';
 import type { StudioState } from '../runtime';
 import { reconcileGuestAudioChannels } from '../sound';
-
+import { pictureTargetOf } from './onAir/returns';
 import { type RemoteInvite, withRoomKept } from './state';
 
 /** The service's answers about one production. */
@@ -81,6 +83,13 @@ const namesOf = ({ guestNames, metGuests, absentGuests }: KnownGuests, known: re
   return kept.length === Object.keys(guestNames).length ? guestNames : Object.fromEntries(kept);
 };
 
+/** All guests get one picture, so the address that one of them names serves the whole audience. */
+const pictureOfGuests = (guests: readonly RelayRecord[]): PicturePublish | undefined => {
+  const admitted = guests.filter((relay) => isAdmitted(relay) && !isGuestGone(relay) && relay.authorization?.token);
+  const target = pictureTargetOf(admitted);
+  return target && { whipUrl: target.url, authorization: target.authorization, iceServers: target.iceServers };
+};
+
 /** Applies a fresh list to the state. Unchanged parts stay the same objects, so nothing is drawn again for them. */
 export const withFreshList = <State extends KnownGuests>(
   state: State,
@@ -126,7 +135,8 @@ export const withFreshList = <State extends KnownGuests>(
   const isJustMade = others.some(({ inviteId }) => inviteId !== undefined && inviteId === state.remoteInvite?.id);
   // A used link works again when its guest leaves, so there may be several: offer the newest.
   const shared = offered
-    .filter(({ status, invitee, webinarRole }) => status === 'active' && !invitee && !webinarRole)
+    .filter(({ status, invitee }) => status === 'active' && !invitee)
+    .filter(({ id, webinarRole }) => !webinarRole && !linksOf(id)?.webinarRole)
     .toSorted((a, b) => Date.parse(b.createdAt) - Date.parse(a.createdAt))[0];
   const known = state.remoteInvite?.id === shared?.id ? state.remoteInvite : undefined;
   const links = known ?? (shared && linksOf(shared.id));
@@ -135,14 +145,16 @@ export const withFreshList = <State extends KnownGuests>(
     : null;
   const remoteInvite = isJustMade || !invites ? state.remoteInvite : listedInvite;
 
+  const remoteProduction = keepUnchanged(state.remoteProduction ?? undefined, withRoomKept(state, production));
+  const audiencePicture = picturePublish ?? (isWebinarOpen({ remoteProduction }) ? pictureOfGuests(guests) : undefined);
   const next = {
     relays: isSameList ? state.relays : relays,
     isGuestListRead: true,
     absentGuests: absentAfter(state, listedGuests),
     guestNames: namesOf(state, listedGuests),
     ...reconcileGuestAudioChannels(relays, state),
-    remoteProduction: keepUnchanged(state.remoteProduction ?? undefined, withRoomKept(state, production)),
-    audiencePicture: picturePublish ? keepUnchanged(state.audiencePicture ?? undefined, picturePublish) : null,
+    remoteProduction,
+    audiencePicture: audiencePicture ? keepUnchanged(state.audiencePicture ?? undefined, audiencePicture) : null,
     remoteInvite: remoteInvite && keepUnchanged<RemoteInvite>(state.remoteInvite ?? undefined, remoteInvite),
   };
   const isNews = (Object.keys(next) as (keyof GuestState)[]).some((field) => next[field] !== state[field]);

@@ -32,6 +32,8 @@ const partOf = ({ webinarRole, webinarPermissions, handRaisedAt, shareRequestedA
 });
 
 type Settings = WebinarSwitches & { state?: WebinarState };
+/** `rehearsal`: the link works again when the room opens. `closed`: the production is no longer a webinar. */
+type ClosedState = Exclude<WebinarState, 'open'>;
 
 /**
  * The operator's decisions about a webinar's room and its people. A decision counts once the service has confirmed it.
@@ -40,7 +42,7 @@ export const createWebinarDecisions = ({ store, list, ask, production, expectGue
   const configureWebinar = async (settings: Settings): Promise<void> => {
     try {
       // A room that closes brings no new guests, so a late end of the last show stays due.
-      if (settings.state !== 'closed') await production.ensureOpen();
+      if (!settings.state || settings.state === 'open') await production.ensureOpen();
       const productionId = store.getState().remoteProduction?.id ?? '';
       const answer = await ask('configureWebinar', { productionId, ...settings });
       if (!isOpenProduction(store.getState(), productionId)) throw new Error('The production has ended meanwhile.');
@@ -123,7 +125,7 @@ export const createWebinarDecisions = ({ store, list, ask, production, expectGue
      * Closes the room, unless another Studio of the account holds it. From a scheduled webinar, Studio returns to its
      * usual production.
      */
-    closeWebinarRoom: async (): Promise<void> => {
+    closeWebinarRoom: async (next: ClosedState = 'closed'): Promise<void> => {
       const state = store.getState();
       const { webinar, isLeading } = state.remoteProduction ?? {};
       if (!isProductionOpen(state)) return;
@@ -131,7 +133,7 @@ export const createWebinarDecisions = ({ store, list, ask, production, expectGue
       // During a rehearsal, ordinary guests may have been given a role.
       const hasParts = state.relays.some(({ webinarRole }) => webinarRole);
       if (!isHeldElsewhere && (webinar?.enabled || hasParts))
-        await configureWebinar({ state: 'closed' }).catch((failure) => {
+        await configureWebinar({ state: webinar?.scheduledFor ? 'rehearsal' : next }).catch((failure) => {
           // If the room was not open, a failure does not matter.
           if (isWebinarOpen(state)) throw failure;
         });

@@ -1,6 +1,13 @@
-type InviteLinks = { name?: string; guestName?: string; inviteUrl?: string; webUrl?: string; appLink?: string };
+type InviteLinks = {
+  name?: string;
+  guestName?: string;
+  inviteUrl?: string;
+  webUrl?: string;
+  appLink?: string;
+  inviteWebinarRole?: string;
+};
 
-/** Keeps the links of an invitation, because later lists leave them out. */
+/** Keeps the links of an invitation, because later lists leave them out, and perhaps also its role in a webinar. */
 export const mergeInviteLinks = <Relay extends InviteLinks>(previous: InviteLinks | undefined, next: Relay): Relay => ({
   ...next,
   name: previous?.name || next.name,
@@ -8,6 +15,7 @@ export const mergeInviteLinks = <Relay extends InviteLinks>(previous: InviteLink
   inviteUrl: previous?.inviteUrl || next.inviteUrl || '',
   webUrl: previous?.webUrl || next.webUrl || '',
   appLink: previous?.appLink || next.appLink || '',
+  ...(previous?.inviteWebinarRole && { inviteWebinarRole: previous.inviteWebinarRole }),
 });
 
 const MEDIA_FIELDS = ['whepPreviewUrl', 'previewUrl', 'playbackUrl', 'status', 'admissionStatus'] as const;

@@ -196,7 +196,7 @@ export const createRoom = (given: Given) => {
   const carryOut = async (question: RoomQuestion, answer: RoomAnswer) => {
     if (question.about === 'cancel') return cancelPlan(question.plan);
     if (question.about === 'leave') return leave(answer);
-    if (answer === 'close') return actions.closeWebinarRoom();
+    if (answer === 'close') return actions.closeWebinarRoom('rehearsal');
     if (question.about === 'end' || question.about === 'clear') return actions.endRemoteProduction();
   };
   /** The request failed, but the room has closed: only the answer was lost. */
