@@ -174,7 +174,7 @@ test.each([
   expect([system(), countOf('end'), world.webinar?.state]).toEqual([
     'studio',
     given.ends ? 1 : 0,
-    given.ends ? 'open' : 'closed',
+    given.ends ? undefined : 'closed',
   ]);
 });
 

@@ -32,8 +32,6 @@ const partOf = ({ webinarRole, webinarPermissions, handRaisedAt, shareRequestedA
 });
 
 type Settings = WebinarSwitches & { state?: WebinarState };
-/** `rehearsal`: the link works again when the room opens. `closed`: the production is no longer a webinar. */
-type ClosedState = Exclude<WebinarState, 'open'>;
 
 /**
  * The operator's decisions about a webinar's room and its people. A decision counts once the service has confirmed it.
@@ -125,15 +123,17 @@ export const createWebinarDecisions = ({ store, list, ask, production, expectGue
      * Closes the room, unless another Studio of the account holds it. From a scheduled webinar, Studio returns to its
      * usual production.
      */
-    closeWebinarRoom: async (next: ClosedState = 'closed'): Promise<void> => {
+    closeWebinarRoom: async (): Promise<void> => {
       const state = store.getState();
       const { webinar, isLeading } = state.remoteProduction ?? {};
       if (!isProductionOpen(state)) return;
       const isHeldElsewhere = isWebinarOpen(state) && isLeading === false;
+      // A "closed" production is no longer a webinar, and its link may be over.
+      const isKept = state.system === 'varbinar' || Boolean(webinar?.scheduledFor);
       // During a rehearsal, ordinary guests may have been given a role.
       const hasParts = state.relays.some(({ webinarRole }) => webinarRole);
       if (!isHeldElsewhere && (webinar?.enabled || hasParts))
-        await configureWebinar({ state: webinar?.scheduledFor ? 'rehearsal' : next }).catch((failure) => {
+        await configureWebinar({ state: isKept ? 'rehearsal' : 'closed' }).catch((failure) => {
           // If the room was not open, a failure does not matter.
           if (isWebinarOpen(state)) throw failure;
         });

@@ -196,7 +196,7 @@ export const createRoom = (given: Given) => {
   const carryOut = async (question: RoomQuestion, answer: RoomAnswer) => {
     if (question.about === 'cancel') return cancelPlan(question.plan);
     if (question.about === 'leave') return leave(answer);
-    if (answer === 'close') return actions.closeWebinarRoom('rehearsal');
+    if (answer === 'close') return actions.closeWebinarRoom();
     if (question.about === 'end' || question.about === 'clear') return actions.endRemoteProduction();
   };
   /** The request failed, but the room has closed: only the answer was lost. */
@@ -291,7 +291,7 @@ export const createRoom = (given: Given) => {
           // Opening the planned webinar may have asked the next question already.
           const isAnswered = room.getState().question === question;
           patch(room, { answering: null, ...(isAnswered && { question: null }) });
-          if (question.about === 'leave') switchSystem('studio');
+          if (question.about === 'leave' && switchSystem('studio')) void closeBehind();
           if (question.about === 'open' || question.about === 'clear') await openPlanned(question.plan);
           void readPlans();
         } catch (failure) {
