@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { AdmissionNotice } from '../../../bridge/guests/admission';
 import { patch } from '../../store';
 import { isRemoteCameraOff } from '../remote';
 import { invitationNotices } from './invitationNotices';
@@ -310,7 +311,8 @@ test('at the door of a webinar, one person rings, and notifications name the oth
   const told = async (milliseconds: number) => {
     world.notice = null;
     await pass(milliseconds);
-    return world.notice?.buttons.map(({ label }) => label).filter((label) => !label.endsWith('all'));
+    const { buttons } = (world.notice as AdmissionNotice | null) ?? {};
+    return buttons?.map(({ label }) => label).filter((label) => !label.endsWith('all'));
   };
   const come = (name: string) => arrive(name, { admissionStatus: 'pending', webinarRole: 'attendee' });
   come('ana');
