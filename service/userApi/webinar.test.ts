@@ -235,6 +235,15 @@ test('a planned webinar waits beside the usual production, and is the open one o
   expect([past.status, past.body.message]).toEqual([400, 'Choose a time in the future.']);
 });
 
+test('the link of a webinar that was moved is still good on the new day', async () => {
+  const inDays = (days: number) => new Date(Date.now() + days * 24 * 60 * 60_000);
+  const { production, link } = (await ask('POST', 'productions/webinars', { scheduledFor: inDays(1) })).body;
+  const room = `productions/${asFields(production).id}/webinar`;
+  await ask('PATCH', `${room}/schedule`, { scheduledFor: inDays(8) });
+  vi.useFakeTimers({ toFake: ['Date'], now: inDays(8) });
+  expect((await join(asFields(link).code)).message).toContain('not open yet');
+});
+
 test('the link of a webinar that the host only closed says a week later that it is over', async () => {
   const scheduledFor = new Date(Date.now() + 60_000).toISOString();
   const { production, link } = (await ask('POST', 'productions/webinars', { scheduledFor })).body;
