@@ -205,16 +205,20 @@ test('after a restart, the newest working link is offered, from the storage of t
   expect(state.remoteInvite).toMatchObject({ id: 'i1', code: 'ABC' });
 });
 
-test("a webinar's link keeps its role in a list that names none, and is not offered to guests", () => {
-  const role = { webinarRole: 'attendee' as const };
-  const linksOf = () => ({ universalLink: 'https://a.test/1', ...role });
-  const first = withFreshList(empty, fresh({ invites: [invite()], contributions: [] }), { ...given, linksOf });
-  const next = withFreshList(first, fresh({ invites: [invite()], contributions: [], askedAt: 2000 }), {
-    ...given,
-    linksOf,
-  });
-  for (const state of [first, next])
-    expect([state.relays[0]?.inviteWebinarRole, state.remoteInvite]).toEqual(['attendee', null]);
+test.each([
+  { link: 'that Studio has made for the webinar', noted: true, scheduledFor: null, isOffered: false },
+  { link: 'of a scheduled webinar', noted: false, scheduledFor: '2030-01-01', isOffered: false },
+  { link: 'for guests', noted: false, scheduledFor: null, isOffered: true },
+])('in a list that names no roles, the link $link is offered to guests: $isOffered', (one) => {
+  const linksOf = () => ({ universalLink: 'https://a.test/1', ...(one.noted && { webinarRole: 'attendee' as const }) });
+  const webinar = { enabled: true, state: 'open' as const, scheduledFor: one.scheduledFor };
+  const list = fresh({ production: { id: 'p', webinar }, invites: [invite()], contributions: [] });
+  const first = withFreshList(empty, list, { ...given, linksOf });
+  const next = withFreshList(first, list, given);
+  for (const { relays, remoteInvite } of [first, next])
+    expect([relays[0]?.inviteWebinarRole, remoteInvite?.id]).toEqual(
+      one.isOffered ? [undefined, 'i1'] : ['attendee', undefined],
+    );
 });
 
 test.each([

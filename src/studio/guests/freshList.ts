@@ -3,6 +3,7 @@ import type {
   ListedInvite,
   PicturePublish,
   ProductionRecord,
+  WebinarRole,
 } from '../../../bridge/guests/production';
 import {
   asKnownHere,
@@ -83,6 +84,24 @@ const namesOf = ({ guestNames, metGuests, absentGuests }: KnownGuests, known: re
   return kept.length === Object.keys(guestNames).length ? guestNames : Object.fromEntries(kept);
 };
 
+/**
+ * A list may not say which link is that of the webinar. Studio has noted the role of each link that it has made, and the
+ * link of a scheduled webinar is older than all others.
+ */
+const withRoles = (
+  invites: readonly ListedInvite[],
+  { webinar }: ProductionRecord,
+  notedRole: (invite: ListedInvite) => WebinarRole | undefined,
+): readonly ListedInvite[] => {
+  const hasRoles = invites.some(({ webinarRole }) => webinarRole);
+  const [oldest] = invites.toSorted((a, b) => Date.parse(a.createdAt) - Date.parse(b.createdAt));
+  return invites.map((invite) => {
+    const isOfSchedule = !hasRoles && Boolean(webinar?.scheduledFor) && invite === oldest;
+    const webinarRole = invite.webinarRole ?? notedRole(invite) ?? (isOfSchedule ? 'attendee' : undefined);
+    return webinarRole ? { ...invite, webinarRole } : invite;
+  });
+};
+
 /** All guests get one picture, so the address that one of them names serves the whole audience. */
 const pictureOfGuests = (guests: readonly RelayRecord[]): PicturePublish | undefined => {
   const admitted = guests.filter((relay) => isAdmitted(relay) && !isGuestGone(relay) && relay.authorization?.token);
@@ -107,12 +126,16 @@ export const withFreshList = <State extends KnownGuests>(
     .map((relay) => keepUnchanged(held.get(relay.id), mergeServerRelay(held.get(relay.id), relay, askedAt)));
   const guests = listedGuests.filter((relay) => !isGuestGone(relay) || isTurnedAway(relay));
 
-  const offered = (invites ?? []).filter(({ id }) => !isRemoved(slotRelayId(production.id, id)));
+  const remoteProduction = keepUnchanged(state.remoteProduction ?? undefined, withRoomKept(state, production));
+  const slotOf = ({ id }: ListedInvite) => slotRelayId(production.id, id);
+  const notedRole = (invite: ListedInvite) =>
+    held.get(slotOf(invite))?.inviteWebinarRole ?? linksOf(invite.id)?.webinarRole;
+  const offered = withRoles(invites ?? [], remoteProduction, notedRole).filter((invite) => !isRemoved(slotOf(invite)));
   const knownSlots = state.relays.filter((relay) => isInviteSlot(relay) && relay.productionId === production.id);
   const listedSlots = offered
     .filter(({ status }) => status === 'active' || status === 'used')
     .map((invite, index) => {
-      const before = held.get(slotRelayId(production.id, invite.id));
+      const before = held.get(slotOf(invite));
       const links = before?.inviteUrl ? undefined : linksOf(invite.id);
       const slot = inviteToRelay(production, invite, index, links ?? {});
       return keepUnchanged(before, mergeInviteLinks(before, slot));
@@ -135,8 +158,7 @@ export const withFreshList = <State extends KnownGuests>(
   const isJustMade = others.some(({ inviteId }) => inviteId !== undefined && inviteId === state.remoteInvite?.id);
   // A used link works again when its guest leaves, so there may be several: offer the newest.
   const shared = offered
-    .filter(({ status, invitee }) => status === 'active' && !invitee)
-    .filter(({ id, webinarRole }) => !webinarRole && !linksOf(id)?.webinarRole)
+    .filter(({ status, invitee, webinarRole }) => status === 'active' && !invitee && !webinarRole)
     .toSorted((a, b) => Date.parse(b.createdAt) - Date.parse(a.createdAt))[0];
   const known = state.remoteInvite?.id === shared?.id ? state.remoteInvite : undefined;
   const links = known ?? (shared && linksOf(shared.id));
@@ -145,7 +167,6 @@ export const withFreshList = <State extends KnownGuests>(
     : null;
   const remoteInvite = isJustMade || !invites ? state.remoteInvite : listedInvite;
 
-  const remoteProduction = keepUnchanged(state.remoteProduction ?? undefined, withRoomKept(state, production));
   const audiencePicture = picturePublish ?? (isWebinarOpen({ remoteProduction }) ? pictureOfGuests(guests) : undefined);
   const next = {
     relays: isSameList ? state.relays : relays,

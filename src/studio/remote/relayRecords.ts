@@ -1,13 +1,6 @@
-type InviteLinks = {
-  name?: string;
-  guestName?: string;
-  inviteUrl?: string;
-  webUrl?: string;
-  appLink?: string;
-  inviteWebinarRole?: string;
-};
+type InviteLinks = { name?: string; guestName?: string; inviteUrl?: string; webUrl?: string; appLink?: string };
 
-/** Keeps the links of an invitation, because later lists leave them out, and perhaps also its role in a webinar. */
+/** Keeps the links of an invitation, because later lists leave them out. */
 export const mergeInviteLinks = <Relay extends InviteLinks>(previous: InviteLinks | undefined, next: Relay): Relay => ({
   ...next,
   name: previous?.name || next.name,
@@ -15,7 +8,6 @@ export const mergeInviteLinks = <Relay extends InviteLinks>(previous: InviteLink
   inviteUrl: previous?.inviteUrl || next.inviteUrl || '',
   webUrl: previous?.webUrl || next.webUrl || '',
   appLink: previous?.appLink || next.appLink || '',
-  ...(previous?.inviteWebinarRole && { inviteWebinarRole: previous.inviteWebinarRole }),
 });
 
 const MEDIA_FIELDS = ['whepPreviewUrl', 'previewUrl', 'playbackUrl', 'status', 'admissionStatus'] as const;
