@@ -296,6 +296,7 @@ export const createStudioRuntime = ({
       bridge,
       canvas: canvas.actions,
       endStep: canvas.endStep,
+      changeHistory: canvas.changeHistory,
       webOverlays,
       notices,
       levelOf: (channel) => sound.levels.read(channel).level,
