@@ -202,6 +202,7 @@ export const createStudioRuntime = ({
       bridge,
       captures,
       layers: canvas.actions,
+      changeHistory: canvas.changeHistory,
       onAir: program.onAir,
       hasBegun,
       notices,
