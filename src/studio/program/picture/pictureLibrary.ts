@@ -160,7 +160,7 @@ export const createPictureLibrary = ({ give, onChange, decodePicture = decode }:
     keepOnly,
     /** The painter was lost, and all its pictures with it. */
     startAnew: () => {
-      const shown = [...entries].flatMap(([url, { token }]) => (token ? url : []));
+      const shown = [...lost, ...[...entries].flatMap(([url, { token }]) => (token ? url : []))];
       keepOnly([]);
       lost = shown;
     },
