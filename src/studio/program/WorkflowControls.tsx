@@ -41,7 +41,8 @@ const FadeDuration = ({ isCut }: { isCut: boolean }) => {
     />
   );
   const { buttonProps, popover } = usePopover('Fade duration', () => field, 'transition-popover');
-  const seconds = `${Math.round(ms / 100) / 10} s`;
+  // The key has room for two digits.
+  const seconds = `${Number((ms / 1000).toFixed(ms < 9950 ? 1 : 0))} s`;
   return (
     <>
       <Slider
