@@ -25,7 +25,7 @@ const RECOVERING =
   'Connection interrupted - Studio is starting a fresh broadcast session. Sources, mixer, layout, and destination selection stay ready; the previous output has stopped.';
 const DEGRADED = 'Connection quality degraded - monitoring the broadcast.';
 const UNREACHABLE =
-  'You are off air: VarNelo cannot be reached. Studio keeps trying for ten minutes and goes back on air by itself.';
+  'You are off air: VarNelo cannot be reached. Studio keeps trying for ten minutes and goes back on air by itself. If this network has a sign-in page, open it in your browser.';
 const AWAITING_RECEIVERS = 'Broadcast restarted. Waiting for your destinations.';
 const RESUMES = 'Your broadcast resumes by itself if they answer within ten minutes.';
 const DESTINATIONS_UNREACHABLE = `None of your destinations can be reached, so nobody sees the show. Check your internet connection. ${RESUMES}`;
