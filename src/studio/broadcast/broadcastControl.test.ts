@@ -576,15 +576,32 @@ describe('the watchdog', () => {
     expect(statuses(studio)).toEqual(['VERO', 'VERO']);
   });
 
-  test('a report with unknown ids changes nothing about our destinations', async () => {
-    const studio = await onAir();
-    studio.world.activeVero = {
-      streamId: 'stream-1',
-      destinations: [{ destinationId: '77' }, { destinationId: '78' }],
-    };
+  const WEB = { destinationId: 'web' };
+  test.each([
+    { lists: 'all under its own ids', atFirst: [], later: [{ id: '77' }, { id: '78' }], shown: ['VERO', 'VERO'] },
+    { lists: 'one under its own id', atFirst: [WEB, { id: '77' }], shown: ['VERO', 'VERO'] },
+    { lists: 'one without an id', atFirst: [WEB, { platform: 'Custom RTMP' }], shown: ['VERO', 'VERO'] },
+    { lists: 'nobody at first, then only one', atFirst: [], later: [WEB], shown: ['VERO', 'VERO'] },
+    {
+      lists: 'one under its own id while the other connects',
+      atFirst: [{ ...WEB, publishing: false }, { id: '77' }],
+      shown: ['VERO', 'Ready'],
+    },
+    {
+      lists: 'one under its own id when the other has failed',
+      atFirst: [{ ...WEB, status: 'failed' }, { id: '77' }],
+      shown: ['VERO', 'Offline'],
+    },
+  ])('a healthy broadcast stays if the service lists $lists', async ({ atFirst, later = atFirst, shown }) => {
+    const studio = createTestBroadcast();
+    studio.world.activeVero = { streamId: 'stream-1', destinations: atFirst };
+    await studio.goOnAir();
+    await studio.pass(RECEIVED_AFTER_MS);
+    expect(statuses(studio)).toEqual(later === atFirst ? shown : ['VERO', 'VERO']);
+    studio.world.activeVero.destinations = later;
     await studio.hear((socket) => socket.onConnect());
     await studio.pass(60_000);
-    expect([studio.state().veroStreamId, ...statuses(studio)]).toEqual(['stream-1', 'VERO', 'VERO']);
+    expect([studio.state().veroStreamId, ...statuses(studio)]).toEqual(['stream-1', ...shown]);
   });
 
   test('a lost destination that is removed stays out, and the loss of the others is noticed', async () => {
@@ -716,6 +733,15 @@ describe('changing the destinations on air', () => {
     await studio.pass(6000);
     expect(shown(studio)[2]).toBe('club VERO -');
     expect(studio.state().veroDestinationIds).toEqual(['hall', 'web', 'club']);
+  });
+
+  test('an added server that the service lists under its own id comes on air, too', async () => {
+    const studio = await onAir();
+    select(studio, 'hall', 'web', 'club');
+    studio.world.activeVero = { streamId: 'stream-1', destinations: receiving('77', '78', '79') };
+    studio.applyVeroDestinationChanges();
+    await studio.pass(15_000);
+    expect([shown(studio)[2], studio.state().noticeModal]).toEqual(['club VERO -', null]);
   });
 
   test('the operator has time to replace a lost destination, and is told when none is left', async () => {

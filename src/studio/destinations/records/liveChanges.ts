@@ -44,8 +44,8 @@ const ACCOUNT_IDS = ['accountId', 'platformAccountId'];
 
 /**
  * The service may name a destination by any of its ids. This finds the Studio's own ids. An account often has the same
- * id as its first channel, which then means only that channel. If none of the ids is known, the report says nothing
- * about our destinations.
+ * id as its first channel, which then means only that channel. If it recognizes no receiver, the report says nothing about
+ * our destinations.
  */
 export const matchVeroIdsToDestinations = (
   report: VeroIdReport,
@@ -55,12 +55,13 @@ export const matchVeroIdsToDestinations = (
   const reported = report.veroIds.map(normalized).filter(Boolean);
   const namedBy = (id: string, fields: readonly string[]) =>
     destinations.filter((destination) => fields.some((name) => normalized(fieldsOf(destination)[name]) === id));
-  const matching = reported.flatMap((id) => {
+  const matching = reported.map((id) => {
     const own = namedBy(id, OWN_IDS);
     return own.length > 0 ? own : namedBy(id, ACCOUNT_IDS);
   });
-  const veroIds = uniqueIdList(matching.map(({ id }) => id));
-  return { veroIds, hasData: veroIds.length > 0 || reported.length === 0 };
+  const veroIds = uniqueIdList(matching.flat().map(({ id }) => id));
+  const hasStrangers = report.hasStrangers || matching.some((own) => own.length === 0);
+  return { veroIds, hasData: veroIds.length > 0 || !hasStrangers, hasStrangers };
 };
 
 /**
@@ -68,11 +69,11 @@ export const matchVeroIdsToDestinations = (
  */
 export const resolveVeroDestinationStatuses = (
   { added, removed, unchanged }: VeroDestinationDelta,
-  { veroIds, failedIds = [], hasData }: VeroIdReport,
+  { veroIds, failedIds = [], hasData, hasStrangers = false }: VeroIdReport,
 ): Statuses => {
   const isListed = (id: string) => hasData && veroIds.includes(id);
   const unlisted = (id: string) => {
-    if (!hasData) return 'unconfirmed';
+    if (!hasData && !hasStrangers) return 'unconfirmed';
     return failedIds.includes(id) ? 'failed' : 'starting';
   };
   return Object.fromEntries([
