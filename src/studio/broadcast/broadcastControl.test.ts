@@ -148,9 +148,36 @@ describe('going off air', () => {
     expect(studio.state().recoveryBanner?.phase).toBe('recovering');
   });
 
+  const closeNotice = ({ store }: TestBroadcast) => patch(store, { noticeModal: null });
+  const BUSY = { message: 'Busy.', status: 409 };
+
   test.each<[string, (studio: TestBroadcast) => unknown]>([
     ['the operator stops sending', ({ stopSending }) => stopSending()],
     ['the answer comes late', ({ answer }) => answer('end')],
+    [
+      'the operator closes the dialog, and the answer comes late',
+      (studio) => {
+        closeNotice(studio);
+        return studio.pass(60_000).then(() => studio.answer('end'));
+      },
+    ],
+    [
+      'the operator closes the dialog, and the service reports the end',
+      (studio) => {
+        closeNotice(studio);
+        return lose(studio);
+      },
+    ],
+    [
+      'a gateway gives up on the answer, and the service reports the end',
+      async (studio) => {
+        closeNotice(studio);
+        await studio.answer('end', { message: 'Gateway timeout.', status: 504 });
+        expect(studio.state().noticeModal?.text).toContain('did not confirm the end');
+        closeNotice(studio);
+        await lose(studio);
+      },
+    ],
     ['the service reports the end whose answer was lost', lose],
     ['the connection is lost', ({ hear }) => hear((socket) => socket.onStreamFailed({ message: 'Gone.' }))],
   ])('an end without an answer is reported after ten seconds, and counts when %s', async (_name, then) => {
@@ -182,14 +209,42 @@ describe('going off air', () => {
   });
 
   test.each<[string, (studio: TestBroadcast) => unknown]>([
-    ['the broadcast is lost', lose],
-    ['the service has carried out the end', ({ answer }) => answer('end')],
-  ])('a broadcast that the operator keeps after an unanswered end is restarted when %s', async (_name, then) => {
+    [
+      'operator keeps it, and it is lost',
+      (studio) => {
+        studio.keepVero();
+        return lose(studio);
+      },
+    ],
+    [
+      'operator keeps it, and the service has ended it',
+      (studio) => {
+        studio.keepVero();
+        return studio.answer('end');
+      },
+    ],
+    [
+      'service refuses late, and it is lost',
+      async (studio) => {
+        closeNotice(studio);
+        await studio.answer('end', BUSY);
+        expect(studio.state().noticeModal?.text).toContain('Busy.');
+        closeNotice(studio);
+        await lose(studio);
+      },
+    ],
+    [
+      'service has not answered for two minutes, and it is lost',
+      async (studio) => {
+        closeNotice(studio);
+        await studio.pass(110_000);
+        await lose(studio);
+      },
+    ],
+  ])('a broadcast whose end was not answered is restarted if the %s', async (_name, then) => {
     const studio = await onAir();
     studio.toggleVero();
     await studio.pass(10_000);
-    patch(studio.store, { noticeModal: null });
-    await studio.pass(3000);
     await then(studio);
     expect(studio.state().recoveryBanner?.phase).toBe('recovering');
     await studio.pass(3000);
