@@ -1,11 +1,11 @@
 import type { Page } from '../../shell/index';
-import { ApiFailure, normalizeAxiosError, ownStatusOf } from '../api/failures';
+import { normalizeAxiosError } from '../api/failures';
 import type { HostLog } from '../hostLog/hostLog';
 import type { Shared } from '../shared';
 import type { FfmpegStreaming } from './ffmpegStreaming';
 import type { OnAirMemory } from './onAirMemory';
 import type { PublisherSignaling } from './publisherSignaling';
-import { createRefusals } from './refusals';
+import { answeredWith, createRefusals } from './refusals';
 import { INGEST_NOT_STARTED } from './sessionAnswers';
 import type { SessionManager } from './sessionManager';
 import { streamIdOf, streamKeysOf } from './sessionRequests';
@@ -70,7 +70,7 @@ export const registerStreamHandlers = (given: Given): void => {
     sessionManager.getActiveVero(request).catch((failure) => ({
       ok: false as const,
       isVero: false as const,
-      ...(failure instanceof ApiFailure && { status: ownStatusOf(failure) }),
+      ...answeredWith(failure),
       message: normalizeAxiosError(failure, 'Unable to check active live stream.'),
     })),
   );

@@ -152,7 +152,11 @@ test.each<[string, Reply, object]>([
     { message: "Your WebRTC live stream couldn't be started. Please try again" },
   ],
   ['when no answer comes', 'swallowed', { status: 0, message: expect.stringContaining('cannot be reached') }],
-  ['when only a proxy answers', { status: 502, body: 'Bad gateway' }, { status: 0, message: 'Bad gateway' }],
+  [
+    'when only a proxy answers',
+    { status: 502, body: 'Bad gateway' },
+    { status: 0, message: 'Bad gateway', isPlainText: true },
+  ],
   [
     'in words for people',
     { status: 401, body: { message: 'jwt expired' } },
@@ -182,6 +186,10 @@ test.each<[Reply, object]>([
   [{ body: { status: 'VERO' } }, { ok: true, isVero: false }],
   [{ status: 404 }, { ok: true, isVero: false, streamId: '' }],
   [{ status: 500 }, { ok: false, isVero: false }],
+  [
+    { status: 402, body: 'Not paid' },
+    { ok: false, status: 0, message: 'Not paid', isPlainText: true },
+  ],
 ])('the active broadcast of %j', async (reply, expected) => {
   server.answers['GET rtmp/active-live?userId=&clientType=desktop&platform=desktop'] = () => reply;
   expect(await setUp().ask('get-active-live', { token: 't' })).toMatchObject(expected);

@@ -23,11 +23,16 @@ const askActiveVero = async (access: StudioAccess): Promise<ActiveVeroAnswer | u
   return access.host.getActiveVero?.({ ...signedBy(access), userId }).catch(() => undefined);
 };
 
-/** Whether the service answers at all, even with a refusal. */
-export const isServiceThere = async (access: StudioAccess): Promise<boolean> => {
-  if (!access.host.getActiveVero) return true;
+/**
+ * Whether the service answers at all, even with a refusal. If it does not, `words` is the plain text that came in its
+ * place.
+ */
+export const seekService = async (access: StudioAccess): Promise<{ isThere: boolean; words?: string }> => {
+  if (!access.host.getActiveVero) return { isThere: true };
   const answer = await within(ANSWERS_WITHIN_MS, askActiveVero(access));
-  return answer !== undefined && (answer.ok || !isSilence(answer.status));
+  if (!answer) return { isThere: false };
+  if (answer.ok || !isSilence(answer.status)) return { isThere: true };
+  return { isThere: false, ...(answer.isPlainText && { words: answer.message }) };
 };
 
 const isActiveVeroOf = (answer: ActiveVeroAnswer | undefined, streamId: string): boolean =>

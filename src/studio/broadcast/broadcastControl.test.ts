@@ -500,6 +500,31 @@ describe('recovery', () => {
     expect(studio.machine.generation()).toBe(2);
   });
 
+  test.each<[string, (studio: TestBroadcast) => unknown]>([
+    ['every call', ({ world }) => Object.assign(world, { isReachable: false, words: `Key ${STREAM_KEY} is not paid` })],
+    [
+      'only the start',
+      async ({ pass, answer, world }) => {
+        await pass(1000);
+        await answer('ingest', { message: `Key ${STREAM_KEY} is not paid`, status: 0, isPlainText: true });
+        Object.assign(world, { isReachable: false, words: `Key ${STREAM_KEY} is not paid` });
+      },
+    ],
+  ])(
+    'while the service refuses %s in plain text, the operator reads why, and it is tried again',
+    async (_what, refuse) => {
+      const studio = await onAir();
+      await lose(studio);
+      await refuse(studio);
+      await studio.pass(1000);
+      expect(studio.state().recoveryBanner?.message).toMatch(
+        /^You are off air: VarNelo answers “Key \*\*\* is not paid”\./,
+      );
+      await studio.pass(10 * 60_000);
+      expect(studio.state().veroFailure?.message).toContain('VarNelo answered “Key *** is not paid”.');
+    },
+  );
+
   test('a media server that is down uses up no attempt either, even if the service answers', async () => {
     const studio = await onAir();
     await lose(studio);
