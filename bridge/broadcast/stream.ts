@@ -24,7 +24,7 @@ export type WhipIngest = {
     height?: number;
     frameRate?: number;
     maxBitrateKbps?: number;
-    /** For an ingest that supports a picture whose size changes. */
+    /** What the picture keeps on a slow line. Without this, Studio decides, and its size may change. */
     degradationPreference?: 'balanced' | 'maintain-framerate' | 'maintain-resolution';
   };
   audio?: { sampleRate?: number; channels?: number; bitrateKbps?: number };
