@@ -13,6 +13,7 @@ export type ProgramOutput = Pick<Program, 'createBroadcastRenderer'> & Pick<Soun
 
 type ProgramRequest = {
   ingest: WhipIngest;
+  needsBoth?: boolean;
   /** What the ingest accepts. */
   settings: SentSettings;
   onSample: (sample: PublisherSample) => void;
@@ -31,7 +32,7 @@ type Given = { output: ProgramOutput; host: StreamHost; addLog: (line: string) =
 /** Sends the program and the master mix to a media server. It can be stopped at any time, even while it starts. */
 export const startProgramPublisher = (
   { output, host, addLog }: Given,
-  { ingest, settings, onSample, onConnectionState }: ProgramRequest,
+  { ingest, needsBoth, settings, onSample, onConnectionState }: ProgramRequest,
 ): ProgramPublisher => {
   const running = new AbortController();
   const atStop = (release: () => void) => running.signal.addEventListener('abort', release);
@@ -62,6 +63,7 @@ export const startProgramPublisher = (
       limitedIngest(ingest, settings),
       {
         stream: new MediaStream([renderer.track, tap.track]),
+        needsBoth,
         tuneAnswerOpus: true,
         preferHardwareH264: true,
         degradationPreference: kept,
