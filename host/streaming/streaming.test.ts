@@ -143,8 +143,8 @@ test.each<[string, Reply, object]>([
   ],
   [
     'without the key that it repeats',
-    { status: 400, body: { message: `${KEY} is wrong`, sent: [{ key: KEY }] } },
-    { status: 400, message: '*** is wrong' },
+    { status: 403, body: { message: `${KEY} is wrong`, sent: [{ key: KEY }] } },
+    { status: 403, message: '*** is wrong' },
   ],
   [
     'when the ingest lets nobody in',
@@ -193,6 +193,29 @@ test.each<[Reply, object]>([
 ])('the active broadcast of %j', async (reply, expected) => {
   server.answers['GET rtmp/active-live?userId=&clientType=desktop&platform=desktop'] = () => reply;
   expect(await setUp().ask('get-active-live', { token: 't' })).toMatchObject(expected);
+});
+
+test('a service that refuses fields which it does not know gets the request once more without them', async () => {
+  const { start, ask } = setUp();
+  const strict =
+    (isKnown: (sent: string) => boolean, body: object) =>
+    (asked: { body: object }): Reply =>
+      isKnown(JSON.stringify(asked.body)) ? { body } : { status: 422, body: { message: 'Unknown field.' } };
+  server.answers[OPEN] = strict((sent) => !/isRecovery|"destinationId":"hall"/.test(sent), {
+    streamId: 's1',
+    ingest: INGEST,
+  });
+  server.answers[END] = strict((sent) => !sent.includes('hasFailed'), { ended: true });
+  const channel = { id: 'c1', externalId: 'UC1', platform: 'youtube', type: 'platform' };
+  const end = () => ask('end-owned', { token: 't', streamId: 's1', hasFailed: true });
+  for (let round = 0; round < 2; round += 1) {
+    expect(await start({ destinations: [HALL, channel], isRecovery: true })).toMatchObject({ ok: true });
+    expect(await end()).toMatchObject({ ok: true });
+  }
+  expect([server.asked(OPEN).length, server.asked(END).length]).toEqual([3, 3]);
+  expect(server.asked(OPEN).at(-1)?.body).toMatchObject({
+    selectedDestinations: [{ streamKey: KEY }, { destinationId: 'UC1' }],
+  });
 });
 
 test('only one broadcast runs at a time, until the service has ended it', async () => {
