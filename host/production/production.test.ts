@@ -60,7 +60,7 @@ test('a service that does not know what a recording is still lists the guests', 
   server.answers[`${list}?recording=true`] = () => ({ status: 400, body: { message: 'Unknown parameter.' } });
   server.answers[list] = () => ({ body: { production, contributions: [contribution] } });
   const host = startHost();
-  const listed = () => host.ask('production:list-contributions', { token, productionId, isRecording: true });
+  const listed = () => host.ask('production:contributions', { token, productionId, isRecording: true });
   expect([await listed(), await listed()]).toMatchObject(Array(2).fill({ ok: true, contributions: [contribution] }));
   expect(server.asked(`${list}?recording=true`)).toHaveLength(1);
 });

@@ -182,8 +182,7 @@ export const createDestinationChanges = ({ access, signal, sync, askWhoReceives:
         delta = addedIds
           ? diffVeroDestinationIds(veroDestinationIds, [...veroDestinationIds, ...addedIds])
           : waitingVeroChanges(getState());
-        // Never remove the last destination: END VERO is the way to end a broadcast.
-        if (!hasVeroDestinationChanges(delta) || delta.added.length + delta.unchanged.length === 0) return undefined;
+        if (!hasVeroDestinationChanges(delta)) return undefined;
         announce(delta);
         const taken = await sync.send(delta);
         signal.throwIfAborted();

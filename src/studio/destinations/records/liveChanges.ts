@@ -21,21 +21,30 @@ export const diffVeroDestinationIds = (previous: Ids, next: Ids): VeroDestinatio
 export const hasVeroDestinationChanges = ({ added, removed }: VeroDestinationDelta): boolean =>
   added.length + removed.length > 0;
 
+type Selection = { destinations: readonly DestinationRecord[]; veroDestinationIds: Ids };
+
+/** One that waits joins without a press. */
+const appliedIds = ({ destinations }: Selection): string[] =>
+  selectedDestinationIds(destinations.filter(({ isWaiting }) => !isWaiting));
+
 /**
- * What "Apply live changes" would do. A destination that is being removed does not count as on air: if it is selected
- * again, it must be added again. One that waits joins without a press.
+ * Whether the operator has deselected everything. END VERO is the way to end a broadcast, so its last destinations stay
+ * until another one is selected.
  */
-export const waitingVeroChanges = ({
-  destinations,
-  veroDestinationIds,
-}: {
-  destinations: readonly DestinationRecord[];
-  veroDestinationIds: Ids;
-}): VeroDestinationDelta => {
-  const isLeaving = (id: string) => destinations.some((one) => one.id === id && one.veroStatus === 'stopping');
+export const areLastKept = (state: Selection): boolean =>
+  state.veroDestinationIds.length > 0 && appliedIds(state).length === 0;
+
+/**
+ * What "Apply live changes" would do. A destination that is being removed, and is selected again, must be added again.
+ */
+export const waitingVeroChanges = (state: Selection): VeroDestinationDelta => {
+  const { destinations, veroDestinationIds } = state;
+  if (areLastKept(state)) return diffVeroDestinationIds(veroDestinationIds, veroDestinationIds);
+  const returns = (id: string) =>
+    destinations.some((one) => one.id === id && one.enabled && one.veroStatus === 'stopping');
   return diffVeroDestinationIds(
-    veroDestinationIds.filter((id) => !isLeaving(id)),
-    selectedDestinationIds(destinations.filter(({ isWaiting }) => !isWaiting)),
+    veroDestinationIds.filter((id) => !returns(id)),
+    appliedIds(state),
   );
 };
 
