@@ -53,18 +53,17 @@ export const registerStreamHandlers = (given: Given): void => {
   bridge.answer('stream', 'postPublisherOffer', publisherSignaling.postOffer);
   bridge.answer('stream', 'deletePublisherResource', publisherSignaling.deleteResource);
 
-  bridge.answer('stream', 'updateDestinations', (request) =>
-    sessionManager
+  bridge.answer('stream', 'updateDestinations', (request) => {
+    const streamId = streamIdOf(request);
+    // The service may repeat any key of this broadcast later, also one that was corrected or taken out.
+    const streamKeys = [...new Set([...shutdown.keysOf(streamId), ...streamKeysOf(request)])];
+    shutdown.setKeys(streamId, streamKeys);
+    return sessionManager
       .updateDestinations(request)
       .catch((failure) =>
-        refuse(
-          'update-destinations',
-          failure,
-          'Unable to update live destinations. Please try again.',
-          streamKeysOf(request),
-        ),
-      ),
-  );
+        refuse('update-destinations', failure, 'Unable to update live destinations. Please try again.', streamKeys),
+      );
+  });
 
   bridge.answer('stream', 'getActiveVero', (request) =>
     sessionManager.getActiveVero(request).catch((failure) => ({

@@ -243,6 +243,18 @@ test('a refused end is reported and logged without stream keys, also at quit', a
   expect(host.log).not.toContain(KEY);
 });
 
+test('the key of a server that was added or corrected on air is masked, too', async () => {
+  const { start, ask, host } = setUp();
+  await start();
+  const corrected = 'hall-key-corrected';
+  const destinations = [{ ...HALL, streamKey: corrected }];
+  server.answers['POST rtmp/sync-destinations'] = () => ({ body: {} });
+  await ask('update-destinations', { token: 't', streamId: 's1', destinations });
+  server.answers[END] = () => ({ status: 500, body: { message: `${corrected} replaced ${KEY}` } });
+  expect(await ask('end-owned', { token: 't', streamId: 's1' })).toMatchObject({ message: '*** replaced ***' });
+  expect(host.log).not.toContain(corrected);
+});
+
 test('late answers about older broadcasts do not affect the current one', async () => {
   const { start, ask, host, handleRendererGone } = setUp();
   await start();

@@ -56,6 +56,8 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
     words: '',
     /** The changes of destinations that the service has received. */
     told: [] as { sent: string; added: string; removed: string }[],
+    /** The format that the last of them named. */
+    toldLandscape: undefined as boolean | undefined,
     isSending: true,
     refusesChanges: false,
     askedForDestination: 0,
@@ -82,7 +84,13 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
     stop: async () => ({ ok: true, message: '' }),
     getActiveVero: async () =>
       world.isReachable ? { ok: true, isVero: true, ...world.activeVero } : { ...unreached(), isVero: false },
-    updateDestinations: async ({ destinations = [], addedDestinations = [], removedDestinationIds = [] }) => {
+    updateDestinations: async ({
+      isLandscape,
+      destinations = [],
+      addedDestinations = [],
+      removedDestinationIds = [],
+    }) => {
+      world.toldLandscape = isLandscape;
       const listed = (records: readonly DestinationRecord[]) => records.map(({ id }) => id).join();
       const removed = removedDestinationIds.join();
       world.told.push({ sent: listed(destinations), added: listed(addedDestinations), removed });

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { patch } from '../../store';
 import type { DestinationRecord } from '../destinations';
 import { isBroadcasting } from '../runtime';
+import { defaultQuality } from '../scenes';
 import { createTestBroadcast, STREAM_KEY, type TestBroadcast } from './broadcast.fixture';
 import { OWNER_REPLACED } from './socket/mediaSocketHandlers';
 
@@ -764,6 +765,16 @@ describe('changing the destinations on air', () => {
   const receiving = (...ids: string[]) => ids.map((destinationId) => ({ destinationId, publishing: true }));
   const shown = ({ state }: TestBroadcast) =>
     state().destinations.map(({ id, status, veroStatus }) => `${id} ${status} ${veroStatus ?? '-'}`);
+
+  test('a change names the format that the broadcast began with', async () => {
+    const studio = createTestBroadcast({ quality: { ...defaultQuality, orientation: 'portrait' } });
+    await studio.goOnAir();
+    patch(studio.store, { quality: defaultQuality });
+    select(studio, 'hall');
+    studio.applyVeroDestinationChanges();
+    await studio.pass();
+    expect(studio.world.toldLandscape).toBe(false);
+  });
 
   test('one request removes a destination and adds another; the rest is not touched', async () => {
     const studio = await onAir();
