@@ -5,6 +5,7 @@ import { isBroadcasting } from '../runtime';
 import { defaultQuality } from '../scenes';
 import { createTestBroadcast, STREAM_KEY, type TestBroadcast } from './broadcast.fixture';
 import { OWNER_REPLACED } from './socket/mediaSocketHandlers';
+import type { RemoteCameraEvent } from './socket/remoteCameras';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -741,6 +742,27 @@ describe('the watchdog', () => {
     expect(studio.world.told).toHaveLength(5);
     expect([studio.state().veroStreamId, statuses(studio)]).toEqual(['stream-1', ['VERO', 'VERO']]);
   });
+});
+
+test('a phone that the media server reports becomes a guest with a channel', async () => {
+  const studio = await onAir();
+  const report = (event: RemoteCameraEvent, payload: object) =>
+    studio.hear((socket) => socket.onRemoteCamera(event, payload));
+  const shown = () => {
+    const { relays, channels } = studio.state();
+    const phone = relays.find(({ id }) => id === 'p1');
+    return [phone?.status, phone?.enabled, phone?.stage, Object.keys(channels).includes('Ana Audio')];
+  };
+  await report('remote-camera-slot-created', {});
+  expect(shown()).toEqual([undefined, undefined, undefined, false]);
+  await report('remote-camera-slot-created', { slotId: 'p1', guestName: 'Ana' });
+  expect(shown()).toEqual(['waiting', true, 'preview', true]);
+  await report('remote-camera-preview-ready', { slotId: 'p1', previewUrl: 'https://media.test/p1.flv' });
+  expect(studio.state().relays[0]).toMatchObject({ status: 'ready', previewUrl: 'https://media.test/p1.flv' });
+  await report('remote-camera-connected', { id: 'p1', status: 'ready' });
+  expect(shown()).toEqual(['ready', true, 'preview', true]);
+  await report('remote-camera-ended', { relayId: 'p1' });
+  expect(shown().slice(0, 3)).toEqual(['ended', false, 'hidden']);
 });
 
 describe('changing the destinations on air', () => {
