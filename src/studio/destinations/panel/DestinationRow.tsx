@@ -51,6 +51,7 @@ export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }:
   const reconnectingDestinationIds = useStudio((state) => state.reconnectingDestinationIds);
   const receivedDestinationIds = useStudio((state) => state.receivedDestinationIds);
   const isKept = useStudio((state) => state.isVero && areLastKept(state));
+  const isUpdating = useStudio((state) => state.veroDestinationUpdating);
   const { openRtmpForm } = useDestinations().actions;
 
   const { id, type, platform, enabled, veroStatus, veroError } = destination;
@@ -68,7 +69,9 @@ export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }:
     broadcastRunning: isRunning,
   });
   const isOnlyOne = enabled && isLastSelected && isRunning;
-  const lockText = isOnlyOne ? 'END VERO ends the show.' : destinationRemovalBlockedText(destination, lock, isKept);
+  const lockText = isOnlyOne
+    ? 'END VERO ends the show.'
+    : destinationRemovalBlockedText(destination, lock, { isKept, isUpdating });
 
   const status = () => {
     if (linkedInLeadInActive(destination, clock)) return 'Scheduling the live event';

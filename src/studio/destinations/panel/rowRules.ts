@@ -50,14 +50,15 @@ export const destinationRemovalLock = (
   return status === 'VERO' || veroStatus === 'vero' ? 'vero' : undefined;
 };
 
-/** `isKept`: everything has been deselected, see `areLastKept`. */
+/** `isKept`: everything has been deselected, see `areLastKept`. `isUpdating`: a change is being applied. */
 export const destinationRemovalBlockedText = (
   destination: DestinationRecord,
   lock: RemovalLock | undefined,
-  isKept: boolean,
+  { isKept, isUpdating }: { isKept: boolean; isUpdating: boolean },
 ): string => {
   if (isKept) return 'The show stays here until you select another destination. END VERO ends it.';
-  if (lock === 'starting' || lock === 'stopping') return `This destination cannot be removed while it is ${lock}.`;
+  if (lock === 'starting' || (lock === 'stopping' && isUpdating))
+    return `This destination cannot be removed while it is ${lock}.`;
   if (!isSelected(destination)) return 'To stop sending here, press Apply live changes.';
   return lock ? 'To stop sending here, deselect it under Manage destinations, then press Apply live changes.' : '';
 };
