@@ -87,7 +87,7 @@ const ON_AIR: Partial<StudioState> = {
 export const Ready = float(
   'Broadcast preflight',
   { destinations: [rtmpDestination()], channels: { Mic: { gain: 75, muted: true } } },
-  <ReadyCheckPage hasPicture hasMicrophone onBack={nothing} onGoVero={nothing} />,
+  <ReadyCheckPage hasPicture isRoomHeard onBack={nothing} onGoVero={nothing} />,
 );
 export const Monitor = float(
   'Vero destinations',
@@ -105,7 +105,7 @@ export const Health = float(
   <StreamHealthPage
     metrics={ON_AIR.streamMetrics ?? { fps: 0, bitrateKbps: 0, time: '' }}
     quality={defaultQuality}
-    online
+    network={{ online: true, latencyMs: 42, effectiveType: '4g', downlink: 10, rtt: 50 }}
     history={Array.from({ length: 44 }, (_, index) => 5800 + Math.round(Math.sin(index / 3) * 900))}
   />,
 );
