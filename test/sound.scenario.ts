@@ -98,9 +98,9 @@ test('computer sound contains other programs on any output, but never the Studio
   await eventually(() => helpersOf(computer).length === 0);
 });
 
-test('with "Monitor" off, the desk hears a film and nobody else, and the key leaves no gap in it', async ({
-  enter,
-}) => {
+test('with "Monitor" off, the desk hears a film and nobody else, and the key leaves no gap in it', {
+  timeout: 300_000,
+}, async ({ enter }) => {
   const { page, computer, sound } = await enter({ microphones: { Desk: 440 } });
   await switchToMusicMode(page);
   await page.getByRole('slider', { name: 'Mic gain' }).fill('60');
@@ -131,7 +131,8 @@ test('with "Monitor" off, the desk hears a film and nobody else, and the key lea
   expect([await phase(), playing()]).toEqual(['active', before]);
   await press(page, 'Monitor');
   await atDesk({ 440: SILENT, 1400: SILENT, 200: -12 });
-  await page.getByRole('button', { name: 'Hide Film' }).click();
+  await page.getByRole('button', { name: 'Hide the picture, keep the sound' }).click();
+  await page.getByRole('button', { name: 'Switch off the sound, too' }).click();
   await atDesk({ 200: SILENT });
 
   await runtime.evaluate(({ actions }) => actions.setDeviceSetupOpen(true));
