@@ -178,7 +178,11 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}, start: P
 
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...start });
   const kept = new Map<string, string>();
-  const storage = { getItem: (key: string) => kept.get(key) ?? null, setItem: kept.set.bind(kept) };
+  const storage = {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: kept.set.bind(kept),
+    removeItem: kept.delete.bind(kept),
+  };
   const vero = createStore({ composition: emptyComposition(store.getState()), outgoing: [] } as unknown as OnAir);
   const groups = new Map<string, string>();
   const setChannel = (name: string, fields: object) =>

@@ -26,6 +26,10 @@ import { type Attempt, keepConnected } from './keepConnected';
 const RECEIVING = { inputReady: true, inputStatus: 'receiving', status: 'receiving' } as const;
 const OFFLINE = { inputReady: false, inputStatus: 'offline', status: 'offline' } as const;
 const NO_SIZE = { videoWidth: undefined, videoHeight: undefined };
+/** An encoder may begin at any moment, and each try is one short request. */
+const LONGEST_ENCODER_PAUSE_MS = 4000;
+/** About every half minute. */
+const CHECKS_INPUT_EVERY = 8;
 const SENDING = ['connected', 'receiving', 'ready'];
 
 type Given = {
@@ -37,6 +41,9 @@ type Given = {
   checkInput: () => Promise<unknown>;
   addLog: (line: string) => void;
 };
+
+/** Half a second, then up to four. */
+const encoderPauseAfterMs = (failures: number): number => Math.min(LONGEST_ENCODER_PAUSE_MS, 250 * 2 ** failures);
 
 const isEncoderReceived = (relay: RelayRecord): boolean =>
   isRtmpInput(relay) && (relay.activated === true || relay.isWatched === true) && streamAddressOf(relay) !== '';
@@ -152,6 +159,7 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
     return keepConnected({
       store,
       ended,
+      ...(isRtmpInput(relay() ?? { id: '' }) && { pauseMsAfter: encoderPauseAfterMs }),
       connect: async (attempt) => {
         const asked = relay();
         if (!asked) return;
@@ -168,9 +176,11 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
       onFailure: (problem, _pauseMs, failures) => {
         const asked = relay();
         if (asked && failures === 1) addLog(`[remote] ${kind()} preview failed for ${guestNameOf(asked)}: ${problem}`);
-        change({ subscribeStatus: 'error', subscribeError: problem });
+        // Some services refuse the address until the encoder sends. Then nothing is wrong yet.
+        const isAwaited = asked !== undefined && isRtmpInput(asked) && !asked.inputReady;
+        change({ subscribeStatus: 'error', subscribeError: isAwaited ? '' : problem });
         // The token may have expired. For guests, the list brings a new one; for the encoder, ask for it.
-        if (asked && isRtmpInput(asked)) void checkInput();
+        if (asked && isRtmpInput(asked) && failures % CHECKS_INPUT_EVERY === 1) void checkInput();
       },
     });
   };
