@@ -1,6 +1,7 @@
 import {
   EmptyVeroAlert,
   GapNotice,
+  HiddenWindowNotice,
   LostWindowNotice,
   MissedNotices,
   NotOnVero,
@@ -64,6 +65,7 @@ export const ShowNotices = ({ isAlone = false }: { isAlone?: boolean }) => {
       <EmptyVeroAlert />
       <NotOnVero />
       <LostWindowNotice />
+      <HiddenWindowNotice />
       <SoloOver />
       <MonitorNotice />
       <CornerNotices isAlone={isAlone} />
