@@ -729,6 +729,7 @@ test.each([
   ['open vero rec end vero end', 1],
   ['vero rec recover', 1],
   ['vero rec lost restart', 1],
+  ['vero rec lost open close open', 2],
   ['tick try try vero', 1],
   // What is recorded before a show belongs to it.
   ['rec vero', 1],

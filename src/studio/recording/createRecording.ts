@@ -111,10 +111,10 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
   const endShow = (notice?: StudioNotice) => {
     tellOfRecording(notice);
     const state = store.getState();
-    // After a lost broadcast, the show goes on in the room.
-    const isOver = !isBroadcasting(state) && !isHoldingWebinar(state) && !wasLostForGood(state);
-    hasOutlivedShow = isOver && state.isRecordingLocal;
+    hasOutlivedShow = state.isRecordingLocal && !isBroadcasting(state) && !isHoldingWebinar(state);
   };
+  /** After a lost broadcast, the show goes on in the room. */
+  const endBroadcast = () => (wasLostForGood(store.getState()) ? tellOfRecording() : endShow());
 
   /** What begins when the broadcast goes on air. A recovery continues the same broadcast, and starts nothing anew. */
   let due = { buffer: false, recording: false };
@@ -122,7 +122,7 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
     buffer.stop();
     if (isOn) beginShow();
     // Why it is over follows in the same step, and so does the notice of a failed broadcast.
-    else queueMicrotask(due.recording ? recordAlone : () => endShow());
+    else queueMicrotask(due.recording ? recordAlone : endBroadcast);
     due = { buffer: isOn, recording: isOn };
   });
   const stopFollowingFailure = watch(

@@ -15,7 +15,7 @@ const AGAIN_AFTER_MS = 60_000;
 /** Within this time, people look for the last goal of the show, and not for something of their new recording. */
 const SHOW_COUNTS_FOR_MS = 60 * 60_000;
 
-/** Kept after the buffer has stopped, until the next one or a recording starts. */
+/** Kept after the buffer has stopped, until the next one starts. */
 type HeldMedia = { mimeType: string; fragments: FedFragment[] };
 
 type Given = {
