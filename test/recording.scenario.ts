@@ -7,7 +7,7 @@ import { expect } from 'vitest';
 import { addRtmpServer, endVero, goVero } from './harness/broadcast';
 import { test } from './harness/enter';
 import { answerFileDialogs } from './harness/fileDialogs';
-import { take } from './harness/program';
+import { runtimeOf, take } from './harness/program';
 import {
   chooseInSceneMenu,
   filesIn,
@@ -119,14 +119,18 @@ test('eight lessons, with and without GO VERO, have a file each, although the re
     await lesson();
     await endVero(page);
   };
-  let part = '';
-  const isRecorded = async () => {
-    part = await recorded(folder, 2, part);
-  };
+  const runtime = await runtimeOf(page);
+  /** The files of earlier lessons may still be unfinished. */
+  const isRecorded = (lesson: number) =>
+    eventually(async () => {
+      const names = new Set(filesIn(folder).map((file) => file.replace(/\.(part|finalizing)/, '')));
+      const startedAt = await runtime.evaluate(({ store }) => store.getState().recordingStartedAt);
+      return names.size === lesson && startedAt !== null && Date.now() - startedAt > 3000;
+    });
   await chooseInSceneMenu(page, 'Recording');
   await page.getByLabel('Record with Go Vero').check();
   await page.keyboard.press('Escape');
-  for (let lesson = 1; lesson <= 4; lesson += 1) await listened(isRecorded);
+  for (let lesson = 1; lesson <= 4; lesson += 1) await listened(() => isRecorded(lesson));
   await recButton(page).click();
 
   await page.getByRole('radio', { name: 'Webinar' }).click();
@@ -138,15 +142,15 @@ test('eight lessons, with and without GO VERO, have a file each, although the re
     await page.getByRole('button', { name: 'Copy invite link' }).click();
     await page.getByRole('button', { name: 'No, create now' }).click();
     await page.getByText('Webinar open').waitFor();
-    await isRecorded();
+    await isRecorded(lesson);
     // The same lesson, for people outside.
     if (lesson === 6) await listened(async () => {});
     await dock.getByRole('button', { name: 'End webinar' }).click();
     await page.getByRole('button', { name: 'Yes, end webinar' }).click();
     await page.getByText('Rehearsal', { exact: true }).waitFor();
   }
-  await dock.getByRole('button', { name: /^Recording/ }).click();
-  await eventually(() => filesIn(folder).every((file) => !file.includes('.part')));
+  await dock.getByRole('button', { name: /Recording$/ }).click();
+  await eventually(() => filesIn(folder).every((file) => !/part|finalizing/.test(file)));
   expect(filesIn(folder)).toHaveLength(8);
   for (const file of filesIn(folder)) expect(probeFilm(file).seconds).toBeGreaterThan(1.9);
 });

@@ -45,8 +45,11 @@ type Given = {
 /** Half a second, then up to four. */
 const encoderPauseAfterMs = (failures: number): number => Math.min(LONGEST_ENCODER_PAUSE_MS, 250 * 2 ** failures);
 
+/** Some services offer an encoder's picture over WebRTC alone. */
 const isEncoderReceived = (relay: RelayRecord): boolean =>
-  isRtmpInput(relay) && (relay.activated === true || relay.isWatched === true) && streamAddressOf(relay) !== '';
+  isRtmpInput(relay) &&
+  (relay.activated === true || relay.isWatched === true) &&
+  (streamAddressOf(relay) !== '' || Boolean(relay.whepPreviewUrl && relay.authorization?.token));
 
 /** Does not depend on the layers: a guest who is not shown is still heard. */
 const isGuestReceived = (relay: RelayRecord): boolean =>
@@ -95,6 +98,12 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
     pictures.set(relayId, picture);
   };
 
+  /** Without a track, the sound ends. */
+  const hear = (relay: RelayRecord, tracks: MediaStreamTrack[] = []) => {
+    if (isRtmpInput(relay) || streamAddressOf(relay)) sound.actions.setEncoderTrack(relay, tracks[0] ?? null);
+    else sound.actions.injectGuestTrack(voiceOf(relay), new MediaStream(tracks), guestNameOf(relay));
+  };
+
   const connectGuest = async (asked: RelayRecord, { signal, lost }: Attempt, hasStoodStill: boolean) => {
     const relay = () => list.find(asked.id);
     const { stream } = await startWhepPreview({
@@ -116,13 +125,16 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
       },
       // A shared screen on which nothing moves sends few pictures, so this says nothing about it.
       ...(!isSharedScreen(asked) && {
-        onVideoFlow: (videoFlowing) => list.patchRelay(asked.id, { videoFlowing, videoFlowingAt: Date.now() }),
+        onVideoFlow: (videoFlowing) => {
+          list.patchRelay(asked.id, { videoFlowing, videoFlowingAt: Date.now() });
+          if (videoFlowing && isRtmpInput(asked)) list.patchRelay(asked.id, RECEIVING);
+        },
       }),
     });
     if (signal.aborted) return;
     const [picture] = stream.getVideoTracks();
     if (picture) show(asked.id, picture);
-    sound.actions.injectGuestTrack(voiceOf(asked), new MediaStream(stream.getAudioTracks()), guestNameOf(asked));
+    hear(asked, stream.getAudioTracks());
     // With the camera off, forget the old size, so that their name stays in the tile until this connection brings a
     // picture.
     const noPicture = relay()?.contributorVideoMuted && NO_SIZE;
@@ -159,7 +171,7 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
     return keepConnected({
       store,
       ended,
-      ...(isRtmpInput(relay() ?? { id: '' }) && { pauseMsAfter: encoderPauseAfterMs }),
+      ...(kind() === 'RTMP' && { pauseMsAfter: encoderPauseAfterMs }),
       connect: async (attempt) => {
         const asked = relay();
         if (!asked) return;
@@ -189,8 +201,7 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
     const ending = new AbortController();
     receive(relay.id, ending.signal);
     const end = () => {
-      if (streamAddressOf(relay)) sound.actions.setEncoderTrack(relay, null);
-      else sound.actions.injectGuestTrack(voiceOf(relay), new MediaStream());
+      hear(relay);
       ending.abort();
     };
     lines.set(relay.id, { address: addressOf(relay), end });

@@ -43,7 +43,7 @@ const openStudio = async (
     /** The service leaves out everything that was not asked for. */
     isTerse: false,
     /** Without an address, nothing is received. */
-    previewUrl: '',
+    preview: {} as Partial<RtmpInput>,
     checks: 0,
     kept,
     refusal,
@@ -51,8 +51,10 @@ const openStudio = async (
   const answer = async () => {
     if (service.refusal) return { ok: false as const, ...service.refusal };
     const relay = answerOf(`s${service.streams}`, service.key, service.isReceiving);
-    relay.previewUrl = service.previewUrl;
-    return { ok: true as const, relay: { ...relay, ...(service.isTerse && { ingestServerUrl: '' }) } };
+    return {
+      ok: true as const,
+      relay: { ...relay, ...service.preview, ...(service.isTerse && { ingestServerUrl: '' }) },
+    };
   };
   const media: VarNeloBridge['media'] = {
     createObsRtmpRelay: () => {
@@ -179,7 +181,7 @@ test('while an encoder is awaited, a refused address is no fault, and it is trie
     },
   );
   const { actions, service, input } = await openStudio();
-  service.previewUrl = 'https://media.test/input.flv';
+  service.preview = { previewUrl: 'https://media.test/input.flv' };
   const stopLooking = actions.watchRtmpInput(() => {});
   await vi.advanceTimersByTimeAsync(60_000);
   expect(input()?.subscribeError).toBe('');
@@ -195,6 +197,25 @@ test('while an encoder is awaited, a refused address is no fault, and it is trie
   await vi.advanceTimersByTimeAsync(3_600_000);
   expect(input()?.subscribeError).toBe('');
   expect(service.checks).toBeLessThan(130);
+  vi.unstubAllGlobals();
+});
+
+test('an input that the service offers over WebRTC alone is received, too', async () => {
+  const opened: unknown[] = [];
+  class Peer {
+    constructor(configuration: RTCConfiguration) {
+      opened.push(configuration.iceServers);
+      throw new Error('There is no network in this test.');
+    }
+  }
+  vi.stubGlobal('RTCPeerConnection', Peer);
+  const iceServers = [{ urls: 'turn:media.test' }];
+  const { actions, service } = await openStudio();
+  const authorization = { scheme: 'Bearer', token: 'view' };
+  service.preview = { whepPreviewUrl: 'https://media.test/whep', authorization, iceServers };
+  actions.watchRtmpInput(() => {});
+  await settle();
+  expect(opened).toEqual([iceServers]);
   vi.unstubAllGlobals();
 });
 

@@ -43,8 +43,8 @@ const credentialsOf = ({ streamId, ingestServerUrl, streamKey, keyVersion }: Rtm
  * The status and the preview in an answer. It leaves out the fields for the canvas and the sound, which only the
  * operator changes. An answer without a preview address leaves the known one.
  */
-const newsIn = ({ previewUrl, playbackUrl, whepPreviewUrl, authorization, ...more }: RtmpInput) => ({
-  ...((previewUrl || whepPreviewUrl) && { previewUrl, playbackUrl, whepPreviewUrl, authorization }),
+const newsIn = ({ previewUrl, playbackUrl, whepPreviewUrl, authorization, iceServers, ...more }: RtmpInput) => ({
+  ...((previewUrl || whepPreviewUrl) && { previewUrl, playbackUrl, whepPreviewUrl, authorization, iceServers }),
   inputReady: more.inputReady,
   inputStatus: more.inputStatus,
   status: more.status,
