@@ -50,12 +50,13 @@ export const createGuestControls = ({ list, ask, sound, notices, addLog }: Given
     const name = relay && guestNameOf(relay);
     try {
       const answer = await ask('setContributionControls', { ...contributionOf(relay), ...asked });
-      const { remoteAudioMuted, controls } = answer.contribution;
-      list.confirm(relayId, answer, {
-        remoteAudioMuted: asked.audioMuted ?? Boolean(remoteAudioMuted),
-        remoteVideoMuted: asked.videoMuted ?? Boolean(controls?.videoMuted),
+      const { audioMuted } = asked;
+      const named = { controls: asked, ...(audioMuted !== undefined && { remoteAudioMuted: audioMuted }) };
+      list.confirm(relayId, answer, named, ({ remoteAudioMuted, remoteVideoMuted }) => ({
+        remoteAudioMuted,
+        remoteVideoMuted,
         audioControlConfirmedAt: performance.now(),
-      });
+      }));
       const cleanup =
         answer.enforcement?.state === 'pending' ? '; active WHIP cleanup is pending reconciler retry' : '';
       addLog(`[remote] server-enforced contribution ${wordsFor(asked)} confirmed for ${name}${cleanup}.`);

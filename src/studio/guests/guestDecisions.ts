@@ -43,11 +43,11 @@ export const createGuestDecisions = ({ store, list, ask, links, places, sound, a
     list.patchRelay(relayId, { admissionStatusSaving: true, admissionError: undefined });
     try {
       const answer = await ask('setContributionAdmission', { ...ids, status, ...(declineFor && { declineFor }) });
-      list.confirm(relayId, answer, {
-        admissionStatus: answer.contribution.admissionStatus ?? status,
+      list.confirm(relayId, answer, { admissionStatus: status }, ({ admissionStatus }) => ({
+        admissionStatus,
         admissionStatusSaving: false,
         admissionConfirmedAt: performance.now(),
-      });
+      }));
       addLog(`[remote] ${status} admission confirmed for ${guestNameOf(relay)}.`);
     } catch (failure) {
       list.patchRelay(relayId, { admissionStatusSaving: false });

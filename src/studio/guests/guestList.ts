@@ -7,9 +7,9 @@ import {
   type GuestRecord,
   type GuestRelay,
   isInviteSlot,
-  keepUnchanged,
   mergeServerRelay,
   type RelayRecord,
+  withAnswer,
   withFields,
 } from '../remote';
 import { isInAnothersShow, type Notices, type StudioState } from '../runtime';
@@ -19,7 +19,7 @@ import { invitationNotices } from './invitationNotices';
 import type { InviteLinksStore } from './inviteLinks';
 import { oneMore } from './oneMore';
 import { type AskProduction, wordsOf } from './productionCalls';
-import { isOpenProduction, isProductionOpen, withRoomKept } from './state';
+import { isOpenProduction, isProductionOpen, productionAfter } from './state';
 
 type Given = {
   store: Store<StudioState>;
@@ -39,6 +39,8 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
   const toldInvitations = new Set<string>();
   const toldPictures = new Set<string>();
   const removed = new Map<string, number>();
+  /** What the service has last said about each guest, in a list or in its answers since then, and when. */
+  let records = new Map<string, { record: ContributionRecord; at: number }>();
   let lastLine = '';
   let inviteProblem = '';
 
@@ -55,6 +57,14 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
       ...state,
       relays: state.relays.map((relay) => (relay.id === relayId ? withFields(relay, fields) : relay)),
     }));
+
+  const noteRecords = (contributions: readonly ContributionRecord[], askedAt: number) => {
+    const entries = contributions.map((record) => {
+      const known = records.get(record.id);
+      return [record.id, known && known.at > askedAt ? known : { record, at: askedAt }] as const;
+    });
+    records = new Map(entries);
+  };
 
   /** Logs why a guest without a camera appears with initials in place of a picture. */
   const logPictures = (contributions: readonly ContributionRecord[]) => {
@@ -108,6 +118,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
       if (!isOpenProduction(store.getState(), productionId)) return;
       const contributions = people.contributions.filter((contribution) => contribution?.id);
       const { picturePublish } = people;
+      noteRecords(contributions, askedAt);
       // The operator may have changed the room in the meantime. This answer does not know that yet.
       const current = store.getState().remoteProduction ?? people.production;
       const production = current === remoteProduction ? people.production : current;
@@ -164,29 +175,35 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
         return { ...state, relays, absentGuests: state.absentGuests.map(renamed), ...mixer, guestNames };
       });
     },
-    /** Enters a decision that the service has confirmed. `decided` overrides every list that was requested earlier. */
+    /**
+     * Enters a decision that the service has confirmed. `asked` is what it was asked for, in its own words: the answer may
+     * leave that out. `decided` overrides every list that was requested earlier.
+     */
     confirm: (
       relayId: string,
       { production, contribution }: { production: ProductionRecord; contribution: ContributionRecord },
-      decided: Partial<GuestRecord> | ((confirmed: GuestRecord) => Partial<GuestRecord>),
-    ) =>
+      asked: Partial<ContributionRecord>,
+      decided: (confirmed: GuestRecord) => Partial<GuestRecord>,
+    ) => {
+      const { id } = contribution;
+      const record = withAnswer(records.get(id)?.record ?? { id }, { asked, answer: contribution });
+      records.set(id, { record, at: performance.now() });
       store.update((state) => {
         if (!isOpenProduction(state, production.id)) return state;
         const relays = state.relays.map((relay, index) => {
           if (relay.id !== relayId) return relay;
-          const known = asKnownHere(contribution, relay);
+          const known = asKnownHere(record, relay);
           const confirmed = named(
             contributionToRelay(known, production, mediaOrigin, index),
             state.guestNames[relayId],
           );
           // With 0, decisions that were confirmed earlier stay protected too: an old list may still arrive.
-          const fields = typeof decided === 'function' ? decided(confirmed) : decided;
-          return { ...mergeServerRelay(relay, confirmed, 0), ...fields };
+          return { ...mergeServerRelay(relay, confirmed, 0), ...decided(confirmed) };
         });
         const mixer = reconcileGuestAudioChannels(relays, state);
-        const remoteProduction = keepUnchanged(state.remoteProduction ?? undefined, withRoomKept(state, production));
-        return { ...state, relays, ...mixer, remoteProduction };
-      }),
+        return { ...state, relays, ...mixer, remoteProduction: productionAfter(state, production) };
+      });
+    },
     /** Adds an invitation that the service has just created. */
     add: (relay: RelayRecord) =>
       store.update((state) => ({

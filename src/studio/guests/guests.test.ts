@@ -200,6 +200,29 @@ test('a list that is older than an approval does not undo it', async () => {
   expect(guests.waitingRoom.getState().guest).toBeNull();
 });
 
+test('an answer that holds only what was decided changes nothing else', async () => {
+  const { world, store, arrive, relay, guests } = await openProduction();
+  const preview = { whepPreviewUrl: 'https://media.test/ana', authorization: { token: 'secret' } };
+  world.isLeading = false;
+  arrive('ana', { preview, webinarRole: 'attendee', handRaisedAt: '2026-05-01' });
+  await pass(0);
+  Object.assign(world, { isThin: true });
+  const { actions } = guests;
+  const id = 'production:ana';
+  await actions.setGuestAdmission(id, 'approved');
+  await actions.setRemoteContributionVideoMuted(id, true);
+  await actions.setRemoteContributionAudioMuted(id, true);
+  const isReceivable = { authorization: preview.authorization, status: 'receiving', guestName: 'ana' };
+  expect(relay('ana')).toMatchObject({ ...isReceivable, remoteVideoMuted: true, remoteAudioMuted: true });
+  expect(store.getState().remoteProduction?.isLeading).toBe(false);
+
+  await actions.setRemoteContributionAudioMuted(id, false);
+  await actions.setParticipantWebinar(id, { role: 'speaker' });
+  expect(relay('ana')).toMatchObject({ webinarRole: 'speaker', handRaisedAt: '2026-05-01', remoteAudioMuted: false });
+  await actions.setParticipantWebinar(id, { lowerHand: true });
+  expect(relay('ana')).toMatchObject({ ...isReceivable, webinarRole: 'speaker', handRaisedAt: null });
+});
+
 test('the last of several mutes counts, and a guest whom the service keeps muted is shown as muted', async () => {
   const { world, store, arrive, relay, guests, hold, release, countOf } = await openProduction();
   arrive('ana', { admissionStatus: 'approved' });

@@ -7,7 +7,7 @@ import type { GuestList } from './guestList';
 import type { InviteLinksStore } from './inviteLinks';
 import type { OwnProduction } from './ownProduction';
 import { type AskProduction, wordsOf } from './productionCalls';
-import { isOpenProduction, withRoomKept } from './state';
+import { isOpenProduction, productionAfter } from './state';
 
 const LASTS_MINUTES = 24 * 60;
 
@@ -95,7 +95,7 @@ export const createInvites = ({
     list.add(invitee ? { ...slot, inviteeName } : slot);
     store.update((state) => ({
       ...state,
-      remoteProduction: withRoomKept(state, answer.production),
+      remoteProduction: productionAfter(state, answer.production),
       remoteInvite: isShared ? invite : state.remoteInvite,
     }));
     if (!invitee) links.remember(invite);

@@ -51,6 +51,8 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}, start: P
     hostMessages: [] as object[],
     productions: 0,
     isLeading: true,
+    /** Answers to decisions hold only what was decided. */
+    isThin: false,
     notice: null as AdmissionNotice | null,
     rings: 0,
     log: [] as string[],
@@ -74,7 +76,9 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}, start: P
   const find = (id: unknown) => world.contributions.find((one) => one.id === id) ?? { id: '' };
   const change = (id: unknown, fields: Partial<ContributionRecord>) => {
     world.contributions = world.contributions.map((one) => (one.id === id ? { ...one, ...fields } : one));
-    return { production: production(), contribution: find(id) };
+    return world.isThin
+      ? { production: { id: production().id }, contribution: { id, ...fields } }
+      : { production: production(), contribution: find(id) };
   };
 
   const answers: Partial<Record<Call, (request: Record<string, unknown>) => object>> = {
@@ -105,8 +109,11 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}, start: P
       change(contributionId, { admissionStatus: status as 'approved' }),
     setContributionTally: ({ contributionId, tallyState }) =>
       change(contributionId, { tallyState: tallyState as 'preview' }),
-    setContributionControls: ({ contributionId, audioMuted }) =>
-      change(contributionId, { remoteAudioMuted: audioMuted === true }),
+    setContributionControls: ({ contributionId, audioMuted, videoMuted }) =>
+      change(contributionId, {
+        ...(audioMuted !== undefined && { remoteAudioMuted: audioMuted === true }),
+        ...(videoMuted !== undefined && { controls: { videoMuted: videoMuted === true } }),
+      }),
     configureWebinar: ({ productionId: _productionId, token: _token, ...settings }) => {
       const { state = world.webinar?.state } = settings as WebinarRoom;
       world.webinar = { ...world.webinar, ...settings, state, enabled: state !== 'closed' };

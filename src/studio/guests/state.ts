@@ -1,7 +1,15 @@
 import type { CreatedInvite, ListedInvite, PicturePublish, ProductionRecord } from '../../../bridge/guests/production';
 import { textOf } from '../../../bridge/reading';
 import { finiteOr, type UnknownRecord } from '../composition';
-import { type InviteLinks, isContributor, isGuestGone, isOpenInvite, isWebinarOpen } from '../remote';
+import {
+  type InviteLinks,
+  isContributor,
+  isGuestGone,
+  isOpenInvite,
+  isWebinarOpen,
+  keepUnchanged,
+  withAnswer,
+} from '../remote';
 import { entriesLike, isHoldingWebinar, type StatePart, type StudioState } from '../runtime';
 
 /** The newest link for guests, with everything that the service said about it when it was created. */
@@ -99,7 +107,17 @@ export const outlivesBroadcast = (state: StudioState): boolean =>
 export const openProductionId = (state: GuestsState): string =>
   (isProductionOpen(state) && state.remoteProduction?.id) || '';
 
-/** Keeps the webinar's room, which some answers leave out. */
+/** The production after a decision. The service's answer may name only a part of it. */
+export const productionAfter = (
+  { remoteProduction }: Pick<GuestsState, 'remoteProduction'>,
+  answer: ProductionRecord,
+  asked: Partial<ProductionRecord> = {},
+): ProductionRecord =>
+  remoteProduction?.id === answer.id
+    ? keepUnchanged(remoteProduction, withAnswer(remoteProduction, { asked, answer }))
+    : answer;
+
+/** Keeps the webinar's room, which some lists leave out. */
 export const withRoomKept = ({ remoteProduction }: Pick<GuestsState, 'remoteProduction'>, next: ProductionRecord) =>
   next.webinar || next.id !== remoteProduction?.id || !remoteProduction.webinar
     ? next

@@ -2,7 +2,6 @@ import type { TallyState } from '../../../../bridge/guests/production';
 import { type Store, watchFields } from '../../../store';
 import type { Program } from '../../program';
 import {
-  type GuestRecord,
   guestNameOf,
   isAdmitted,
   isContributor,
@@ -109,23 +108,21 @@ export const createStages = (given: Given) => {
     const before = relay.tallyError;
     // Hiding takes effect at once. Any other stage appears here only when the guest has been told.
     const isOff = stage === 'hidden';
+    const tallyState = tallyForStage(stage);
     list.patchRelay(id, { tallyStatus: 'saving', tallyPendingStage: stage, ...(isOff && { stage }) });
     if (!before) addLog(`[remote] requesting ${stage} tally for ${guestNameOf(relay)}.`);
     try {
-      const answer = await ask('setContributionTally', {
-        productionId,
-        contributionId,
-        tallyState: tallyForStage(stage),
-      });
-      const decided: Partial<GuestRecord> = { stage, tallyState: tallyForStage(stage), enabled: stage !== 'hidden' };
-      list.confirm(id, answer, {
-        ...decided,
+      const answer = await ask('setContributionTally', { productionId, contributionId, tallyState });
+      list.confirm(id, answer, { tallyState }, () => ({
+        stage,
+        tallyState,
+        enabled: !isOff,
         tallyStatus: 'idle',
         tallyPendingStage: undefined,
         tallyError: undefined,
         tallyConfirmedAt: performance.now(),
-      });
-      addLog(`[remote] contribution tally confirmed as ${tallyForStage(stage)} for ${guestNameOf(relay)}.`);
+      }));
+      addLog(`[remote] contribution tally confirmed as ${tallyState} for ${guestNameOf(relay)}.`);
       return true;
     } catch (failure) {
       const problem = wordsOf(failure, 'The guest could not be told where they are seen.');
