@@ -14,6 +14,7 @@ import {
   isContributor,
   isGuestGone,
   isInviteSlot,
+  isOver,
   isSharedScreen,
   isTurnedAway,
   keepUnchanged,
@@ -89,7 +90,9 @@ export const withFreshList = <State extends KnownGuests>(
 ): State => {
   const isRemoved = (id: string) => (removed?.get(id) ?? 0) > askedAt;
   const held = new Map([...state.absentGuests, ...state.relays].map((relay) => [relay.id, relay]));
-  const present = contributions.map((one) => asKnownHere(one, held.get(contributionRelayId(one.id))));
+  const present = contributions
+    .filter((one) => !isOver(one))
+    .map((one) => asKnownHere(one, held.get(contributionRelayId(one.id))));
   const people = present.map((one, index) => contributionToRelay(one, production, mediaOrigin, index));
   const screens = present.flatMap((one) => shareScreenRelay(one, production, mediaOrigin) ?? []);
   const listedGuests = [...people, ...screens]

@@ -235,6 +235,7 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}, start: P
       },
       guestGroups: {
         followGroup: () => {},
+        handOn: (before, now) => groups.set(now, groups.get(before) ?? ''),
         welcome: (bus) => {
           if (groups.has(bus)) return undefined;
           groups.set(bus, 'backstage');

@@ -33,8 +33,15 @@ export type GuestsState = {
   /** Guests of Studio's own show, by relay id. They may come back to their places until the production ends. */
   metGuests: Readonly<Record<string, MetGuest>>;
 };
-/** `at` is when they were last here, to the hour. */
-type MetGuest = { at: number; productionId: string };
+/** Who somebody is, and what they had, for when they come back. Each change is saved. */
+type MetGuest = {
+  productionId: string;
+  /** Their account. A service may give them a new contribution, and so another relay, each time they join. */
+  userId: string;
+  cameAt: number;
+  /** When they were last here, to the hour. */
+  at: number;
+};
 
 declare module '../runtime/state' {
   interface StudioState extends GuestsState {}
@@ -46,7 +53,10 @@ const MET_KEPT_MS = 36 * 60 * 60_000;
 const restoreMetGuests = (saved: unknown): GuestsState['metGuests'] =>
   Object.fromEntries(
     Object.entries(entriesLike<UnknownRecord>({}, saved))
-      .map(([id, { at, productionId }]) => [id, { at: finiteOr(at, 0), productionId: textOf(productionId) }] as const)
+      .map(([id, { at, cameAt, productionId, userId }]) => {
+        const times = { at: finiteOr(at, 0), cameAt: finiteOr(cameAt, 0) };
+        return [id, { ...times, productionId: textOf(productionId), userId: textOf(userId) }] as const;
+      })
       .filter(([, { at }]) => Date.now() - at < MET_KEPT_MS),
   );
 

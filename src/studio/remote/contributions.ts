@@ -148,6 +148,10 @@ const whyNoPreview = ({ status }: GuestRecord): string => {
   return 'Waiting for owner-side preview credentials from the production API.';
 };
 
+/** They have hung up, or the service has ended their part. Some services go on listing them. */
+export const isOver = ({ status, endedReason, admissionStatus }: ContributionRecord): boolean =>
+  status === 'disconnected' && Boolean(endedReason) && admissionStatus !== 'declined';
+
 /**
  * The service reports guests as disconnected when they lose it. If they are still heard here, they have not gone.
  * Whoever has no name keeps their number.

@@ -76,6 +76,15 @@ export const createGuestGroupStore = (storage: Storage) => {
       setText('assigned', bus, id);
       return listGuestGroups(getState()).find((group) => group.id === id);
     },
+    /** For a guest who is back on another bus. */
+    handOn: (before: string, now: string): void => {
+      const { assigned, exceptions, seen } = getState();
+      const busNow = (bus: string) => (bus === before ? now : bus);
+      const moved = <Value>({ [before]: own, ...others }: Record<string, Value>): Record<string, Value> =>
+        own === undefined ? others : { ...others, [now]: own };
+      const flags = Object.entries(moved(exceptions)).map(([channel, targets]) => [channel, moved(targets)]);
+      change({ assigned: moved(assigned), exceptions: Object.fromEntries(flags), seen: seen.map(busNow) });
+    },
     setLinkDefault: (linkKey: string, group: string): void => {
       if (isKnown(group)) setText('linkDefaults', linkKey, group);
     },
