@@ -24,16 +24,36 @@ const openProduction = async () => {
 
 test('a production that could not be opened is tried again, with growing pauses', async () => {
   const { world, store, countOf } = createTestProduction();
-  world.failing.set('create', 'The service is away.');
-  // The first attempt was made before the service failed.
   await pass(0);
+  world.failing.set('create', 'The service is away.').set('listContributions', 'The service is away.');
   store.update((state) => ({ ...state, remoteProduction: null }));
-  await pass(30_000);
+  await pass(30_010);
   expect(countOf('create')).toBe(1 + 4 + 1);
   expect(world.log.filter((line) => line.includes('could not open'))).toHaveLength(1);
   world.failing.clear();
   await pass(60_000);
-  expect(store.getState().remoteProduction?.id).toBe('p2');
+  expect(store.getState().remoteProduction?.id).toBe('p1');
+});
+
+test.each([
+  { name: 'is still there', after: {}, id: 'p1' },
+  { name: 'does not answer at once', after: { isSilentOnce: true }, id: 'p1' },
+  { name: 'is unknown to the service', after: { refusedAs: 404 }, id: 'p2' },
+  { name: 'was ended', after: { isEnded: true }, id: 'p2' },
+])('the next page goes on with the production of the last one, which $name: $id', async ({ after, id }) => {
+  const kept = new Map<string, string>();
+  const before = createTestProduction({}, {}, kept);
+  await pass(0);
+  if (after.isEnded) await before.guests.actions.endRemoteProduction();
+  before.guests.dispose();
+  // This service opens a new production whenever it is asked for one.
+  const { world, store } = createTestProduction({}, {}, kept);
+  world.productions = 1;
+  world.refusedAs = after.refusedAs;
+  if (after.refusedAs || after.isSilentOnce) world.failing.set('listContributions', 'Not now.');
+  if (after.isSilentOnce) queueMicrotask(() => world.failing.clear());
+  await pass(0);
+  expect(store.getState().remoteProduction?.id).toBe(id);
 });
 
 test('guests who were there before the page do not ring; the next one does', async () => {

@@ -35,7 +35,12 @@ export const invited = (fields: Partial<ListedInvite> & { id: string }): ListedI
  * A Studio with guests. The test decides whether the service answers at once, later, or with an error. Needs fake
  * timers.
  */
-export const createTestProduction = (more: Partial<VarNeloBridge> = {}, start: Partial<StudioState> = {}) => {
+export const createTestProduction = (
+  more: Partial<VarNeloBridge> = {},
+  start: Partial<StudioState> = {},
+  /** What an earlier page has stored. */
+  kept = new Map<string, string>(),
+) => {
   const listeners: ((given: Answer) => void)[] = [];
   const world = {
     asked: [] as Call[],
@@ -91,7 +96,10 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}, start: P
       world.invites = [];
       return { production: { ...production(), status: 'ended' }, terminatedContributions: 1 };
     },
-    listContributions: () => ({ production: production(), contributions: world.contributions }),
+    listContributions: ({ productionId }) => ({
+      production: { ...production(), id: productionId },
+      contributions: world.contributions,
+    }),
     listInvites: () => ({ production: production(), invites: world.invites }),
     createInvite: ({ name, invitee, webinarRole }) => {
       const number = world.invites.length + 1;
@@ -184,7 +192,6 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}, start: P
   } as unknown as VarNeloBridge;
 
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...start });
-  const kept = new Map<string, string>();
   const storage = { getItem: (key: string) => kept.get(key) ?? null, setItem: kept.set.bind(kept) };
   const vero = createStore({ composition: emptyComposition(store.getState()), outgoing: [] } as unknown as OnAir);
   const groups = new Map<string, string>();

@@ -32,7 +32,7 @@ const openShow = async () => {
   };
   /** The Studio's usual production has stayed open at the service. */
   const leaveWebinar = async (press: () => Promise<void>) => {
-    world.productions = 0;
+    world.productions = 1;
     world.webinar = undefined;
     await press();
     await settle();
