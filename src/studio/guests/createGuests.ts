@@ -153,6 +153,7 @@ export const createGuests = (given: Given) => {
       stages.dispose();
       rtmpInput.dispose();
       places.dispose();
+      list.dispose();
       stopReporting();
       shareRequests.dispose();
       waitingRoom.dispose();

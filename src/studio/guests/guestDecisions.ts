@@ -15,7 +15,7 @@ import type { GuestList } from './guestList';
 import type { InviteLinksStore } from './inviteLinks';
 import type { Places } from './onAir/places';
 import { type AskProduction, contributionOf, UnknownToService, wordsOf } from './productionCalls';
-import { openProductionId } from './state';
+import { openProductionId, withMet } from './state';
 
 type Given = {
   store: Store<StudioState>;
@@ -48,6 +48,7 @@ export const createGuestDecisions = ({ store, list, ask, links, places, sound, a
         admissionStatusSaving: false,
         admissionConfirmedAt: performance.now(),
       }));
+      if (status === 'approved') store.update((state) => withMet(state, relayId, { isLetInHere: true }));
       addLog(`[remote] ${status} admission confirmed for ${guestNameOf(relay)}.`);
     } catch (failure) {
       list.patchRelay(relayId, { admissionStatusSaving: false });

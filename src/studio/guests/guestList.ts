@@ -1,5 +1,5 @@
 import type { ContributionRecord, ListedInvite, ProductionRecord } from '../../../bridge/guests/production';
-import type { Store } from '../../store';
+import { patch, type Store } from '../../store';
 import {
   asKnownHere,
   contributionToRelay,
@@ -20,6 +20,9 @@ import type { InviteLinksStore } from './inviteLinks';
 import { oneMore } from './oneMore';
 import { type AskProduction, wordsOf } from './productionCalls';
 import { isOpenProduction, isProductionOpen, productionAfter } from './state';
+
+/** A list may be as old as this when it is asked for: some services take a moment to list what they have confirmed. */
+const LISTS_LAG_MS = 3000;
 
 type Given = {
   store: Store<StudioState>;
@@ -43,6 +46,8 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
   let records = new Map<string, { record: ContributionRecord; at: number }>();
   let lastLine = '';
   let inviteProblem = '';
+  let productionChangedAt = 0;
+  let rereading: ReturnType<typeof setTimeout> | undefined;
 
   /** The list is read every few seconds, so a line that repeats the last one is left out. */
   const logOnce = (line: string) => {
@@ -107,7 +112,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
   const read = async () => {
     const { remoteProduction } = store.getState();
     if (!remoteProduction || !isProductionOpen(store.getState())) return;
-    const askedAt = performance.now();
+    const askedAt = Math.max(0, performance.now() - LISTS_LAG_MS);
     const productionId = remoteProduction.id;
     const { system, isRecordingLocal: isRecording } = store.getState();
     try {
@@ -121,7 +126,8 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
       noteRecords(contributions, askedAt);
       // The operator may have changed the room in the meantime. This answer does not know that yet.
       const current = store.getState().remoteProduction ?? people.production;
-      const production = current === remoteProduction ? people.production : current;
+      const isNews = current === remoteProduction && productionChangedAt <= askedAt;
+      const production = isNews ? people.production : current;
       store.update((state) =>
         withFreshList(
           state,
@@ -143,6 +149,11 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
   };
 
   const refresh = oneMore(read);
+  /** Until then, a decision overrides every list, and hides what else has happened. */
+  const readOnceSettled = () => {
+    clearTimeout(rereading);
+    rereading = setTimeout(() => refresh().catch(() => {}), LISTS_LAG_MS + 1);
+  };
 
   return {
     /** Reads the whole list. Throws an error with a text for the operator. */
@@ -203,6 +214,13 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
         const mixer = reconcileGuestAudioChannels(relays, state);
         return { ...state, relays, ...mixer, remoteProduction: productionAfter(state, production) };
       });
+      readOnceSettled();
+    },
+    /** Enters a change of the production itself, which the service has confirmed. */
+    confirmProduction: (answer: ProductionRecord, asked: Partial<ProductionRecord>) => {
+      productionChangedAt = performance.now();
+      patch(store, { remoteProduction: productionAfter(store.getState(), answer, asked) });
+      readOnceSettled();
     },
     /** Adds an invitation that the service has just created. */
     add: (relay: RelayRecord) =>
@@ -234,7 +252,9 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
           remoteInvite: isOffered ? state.remoteInvite : null,
         };
       });
+      if (relayIds.length > 0) readOnceSettled();
     },
+    dispose: () => clearTimeout(rereading),
   };
 };
 export type GuestList = ReturnType<typeof createGuestList>;

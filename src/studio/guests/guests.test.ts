@@ -243,6 +243,25 @@ test('an answer that holds only what was decided changes nothing else', async ()
   expect(relay('ana')).toMatchObject({ ...isReceivable, webinarRole: 'speaker', handRaisedAt: null });
 });
 
+test('a list that was asked for just after an approval may still be the old one', async () => {
+  const { world, arrive, relay, guests } = await openProduction();
+  await pass(5000);
+  arrive('ana');
+  await pass(0);
+  const old = world.contributions;
+  await guests.actions.setGuestAdmission('production:ana', 'approved');
+  const now = world.contributions.map((one) => ({ ...one, label: 'Ana Li' }));
+  world.contributions = old;
+  await pass(1000);
+  world.changed('people');
+  await pass(0);
+  expect(relay('ana')?.admissionStatus).toBe('approved');
+  // What has happened in the meantime is seen soon, without an event.
+  world.contributions = now;
+  await pass(3000);
+  expect(relay('ana')).toMatchObject({ admissionStatus: 'approved', guestName: 'Ana Li' });
+});
+
 test('the last of several mutes counts, and a guest whom the service keeps muted is shown as muted', async () => {
   const { world, store, arrive, relay, guests, hold, release, countOf } = await openProduction();
   arrive('ana', { admissionStatus: 'approved' });

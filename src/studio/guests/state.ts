@@ -8,9 +8,10 @@ import {
   isOpenInvite,
   isWebinarOpen,
   keepUnchanged,
+  type RelayRecord,
   withAnswer,
 } from '../remote';
-import { entriesLike, isHoldingWebinar, type StatePart, type StudioState } from '../runtime';
+import { entriesLike, isBroadcasting, isHoldingWebinar, type StatePart, type StudioState } from '../runtime';
 
 /** The newest link for guests, with everything that the service said about it when it was created. */
 export type RemoteInvite = (ListedInvite | CreatedInvite) & InviteLinks;
@@ -38,6 +39,10 @@ type MetGuest = {
   productionId: string;
   /** Their account. A service may give them a new contribution, and so another relay, each time they join. */
   userId: string;
+  /** The link by which they came. */
+  inviteId: string;
+  /** This Studio has let them in, and not another one of the account. */
+  isLetInHere: boolean;
   cameAt: number;
   /** When they were last here, to the hour. */
   at: number;
@@ -53,9 +58,11 @@ const MET_KEPT_MS = 36 * 60 * 60_000;
 const restoreMetGuests = (saved: unknown): GuestsState['metGuests'] =>
   Object.fromEntries(
     Object.entries(entriesLike<UnknownRecord>({}, saved))
-      .map(([id, { at, cameAt, productionId, userId }]) => {
-        const times = { at: finiteOr(at, 0), cameAt: finiteOr(cameAt, 0) };
-        return [id, { ...times, productionId: textOf(productionId), userId: textOf(userId) }] as const;
+      .map(([id, met]) => {
+        const { productionId, userId, inviteId } = met;
+        const person = { productionId: textOf(productionId), userId: textOf(userId), inviteId: textOf(inviteId) };
+        const times = { at: finiteOr(met.at, 0), cameAt: finiteOr(met.cameAt, 0) };
+        return [id, { ...person, ...times, isLetInHere: met.isLetInHere === true }] as const;
       })
       .filter(([, { at }]) => Date.now() - at < MET_KEPT_MS),
   );
@@ -116,6 +123,32 @@ export const outlivesBroadcast = (state: StudioState): boolean =>
 /** The id of Studio's production, or an empty text while none is open. */
 export const openProductionId = (state: GuestsState): string =>
   (isProductionOpen(state) && state.remoteProduction?.id) || '';
+
+/** Notes something about a guest for when they come back. */
+export const withMet = (state: StudioState, relayId: string, fields: Partial<MetGuest>): StudioState => {
+  const { [relayId]: met, ...others } = state.metGuests;
+  return met ? { ...state, metGuests: { ...others, [relayId]: { ...met, ...fields } } } : state;
+};
+
+/**
+ * For a service that does not say which Studio leads the production. While this one is off air, a guest whom another
+ * Studio has let in belongs to the show there.
+ */
+export const isProbablyLeading = (
+  state: Pick<StudioState, 'isVero' | 'isStartingVero' | 'recoveryBanner' | 'metGuests'>,
+  guests: readonly RelayRecord[],
+  production: ProductionRecord,
+): boolean =>
+  isBroadcasting(state) ||
+  isWebinarOpen({ remoteProduction: production }) ||
+  !guests.some(
+    ({ id, contributionId, admissionStatus, autoApproved, ownerDevice }) =>
+      contributionId &&
+      admissionStatus === 'approved' &&
+      !autoApproved &&
+      !ownerDevice &&
+      !state.metGuests[id]?.isLetInHere,
+  );
 
 /** The production after a decision. The service's answer may name only a part of it. */
 export const productionAfter = (

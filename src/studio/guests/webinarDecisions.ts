@@ -4,13 +4,13 @@ import type {
   WebinarState,
   WebinarSwitches,
 } from '../../../bridge/guests/production';
-import { patch, type Store } from '../../store';
+import type { Store } from '../../store';
 import { guestNameOf, isContributor, isGuestGone, isWebinarOpen, type RelayRecord } from '../remote';
 import type { StudioState } from '../runtime';
 import type { GuestList } from './guestList';
 import type { OwnProduction } from './ownProduction';
 import { type AskProduction, contributionOf, wordsOf } from './productionCalls';
-import { isOpenProduction, isProductionOpen, productionAfter } from './state';
+import { isOpenProduction, isProductionOpen } from './state';
 
 type Given = {
   store: Store<StudioState>;
@@ -55,7 +55,7 @@ export const createWebinarDecisions = ({ store, list, ask, production, expectGue
       if (!isOpenProduction(store.getState(), productionId)) throw new Error('The production has ended meanwhile.');
       const isWebinar = settings.state && { enabled: settings.state !== 'closed' };
       const asked = { webinar: { ...settings, ...isWebinar } };
-      patch(store, { remoteProduction: productionAfter(store.getState(), answer.production, asked) });
+      list.confirmProduction(answer.production, asked);
     } catch (failure) {
       addLog(`[webinar] the update was refused: ${wordsOf(failure, 'unknown')}`);
       throw failure;

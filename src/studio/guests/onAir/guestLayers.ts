@@ -123,9 +123,9 @@ export const withGuestsMet = (state: StudioState): StudioState => {
   // Neither an invitation, nor an encoder, nor a shared screen has a contribution of its own.
   const isNews = (relay: RelayRecord) =>
     Boolean(relay.contributionId) && !isNoted(relay) && partOf(relay, state) === 'by group';
-  const news = state.relays.filter(isNews).map(({ id, productionId = '', contributorUserId }) => {
-    const cameAt = state.metGuests[id]?.cameAt ?? now;
-    return [id, { at: now, cameAt, productionId, userId: contributorUserId ?? '' }] as const;
+  const news = state.relays.filter(isNews).map(({ id, productionId = '', contributorUserId, inviteId = '' }) => {
+    const { cameAt = now, isLetInHere = false } = state.metGuests[id] ?? {};
+    return [id, { at: now, cameAt, productionId, userId: contributorUserId ?? '', inviteId, isLetInHere }] as const;
   });
   return news.length > 0 ? { ...state, metGuests: { ...state.metGuests, ...Object.fromEntries(news) } } : state;
 };

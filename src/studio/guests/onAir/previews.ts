@@ -66,12 +66,19 @@ const isInOwnProduction = (state: StudioState): boolean =>
 const isHeldBack = ({ isCameraHeld, remoteVideoMuted }: GuestRelay): boolean =>
   isCameraHeld === true || remoteVideoMuted === true;
 
+/** The rest of its query may be a signature that changes with each answer. */
+const withStreamAlone = (address: string): string => {
+  const url = URL.parse(address);
+  const stream = url?.searchParams.get('stream');
+  return url && stream ? `${url.origin}${url.pathname}?stream=${stream}` : address;
+};
+
 /**
  * A connection is kept while this stays the same. Tokens may change with each answer; the next connection uses the
  * newest.
  */
 const addressOf = (relay: GuestRelay): string =>
-  (isRtmpInput(relay) && relay.streamId) || streamAddressOf(relay) || relay.whepPreviewUrl || '';
+  (isRtmpInput(relay) && relay.streamId) || streamAddressOf(relay) || withStreamAlone(relay.whepPreviewUrl ?? '');
 
 /** The name of a guest's channel without the prefix "guest:". */
 const voiceOf = ({ audioChannelName = '' }: GuestRelay): string => audioChannelName.replace(/^guest:/, '');

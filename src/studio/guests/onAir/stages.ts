@@ -327,7 +327,7 @@ export const createStages = (given: Given) => {
   };
 
   const stops = [
-    watchFields(store, ['relays', 'remoteSources', 'studioScreenMode'], follow),
+    watchFields(store, ['relays', 'remoteSources', 'studioScreenMode', 'remoteProduction'], follow),
     program.onAir.subscribe(follow),
   ];
   follow();
