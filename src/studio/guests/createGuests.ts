@@ -47,7 +47,7 @@ type Given = InviteNeeds & {
   program: Pick<Program, 'onAir' | 'takeOffAir' | 'createReturnRenderer'>;
   sound: Pick<Sound, 'tapGuestBus' | 'tapMaster' | 'isRoomClosed'> & {
     mixer: { channels: Pick<Sound['mixer']['channels'], 'recall' | 'setMuted' | 'update'> };
-    guestGroups: Pick<Sound['guestGroups'], 'welcome' | 'followGroup' | 'handOn'>;
+    guestGroups: Pick<Sound['guestGroups'], 'welcome' | 'keepLinkGroup' | 'followGroup' | 'handOn'>;
     actions: Pick<Sound['actions'], 'injectGuestTrack' | 'setEncoderTrack'>;
   };
 };

@@ -242,7 +242,14 @@ export const createTestProduction = (
       },
       guestGroups: {
         followGroup: () => {},
-        handOn: (before, now) => groups.set(now, groups.get(before) ?? ''),
+        keepLinkGroup: (bus, [inviteId = '']) => {
+          const group = world.landing.get(inviteId);
+          if (group && !groups.has(bus)) groups.set(bus, group);
+        },
+        handOn: (before, now) => {
+          const group = groups.get(before);
+          if (group) groups.set(now, group);
+        },
         welcome: (bus) => {
           if (groups.has(bus)) return undefined;
           groups.set(bus, 'backstage');

@@ -74,3 +74,18 @@ test('the picture of a guest who has hung up goes at once, and their place waits
   await come('first');
   expect(shown()).toMatchObject([{ x: 77 }]);
 });
+
+test('an interpreter who comes back while Vero is muted is in the group of her link, and a newcomer is backstage', async () => {
+  const { world, store, come, lose, groups } = await openShow();
+  world.landing.set('i1', 'stage');
+  await come('interpreter', { inviteId: 'i1', userId: 'u-eva' });
+  await lose('interpreter');
+  store.update(({ channels, ...state }) => ({
+    ...state,
+    channels: { ...channels, Master: { gain: 75, muted: true } },
+  }));
+  await pass(120_000);
+  await come('interpreter', { inviteId: 'i2', userId: 'u-eva' });
+  await come('newcomer', { inviteId: 'i1', userId: 'u-cem' });
+  expect([groups.get('guest:interpreter'), groups.get('guest:newcomer')]).toEqual(['stage', 'backstage']);
+});

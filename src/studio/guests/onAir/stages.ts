@@ -28,7 +28,9 @@ type Given = {
   list: GuestList;
   places: Places;
   program: Pick<Program, 'onAir'>;
-  groups: Pick<Sound['guestGroups'], 'welcome' | 'followGroup'>;
+  groups: Pick<Sound['guestGroups'], 'welcome' | 'keepLinkGroup' | 'followGroup'>;
+  /** The operator's account. */
+  userId: string;
   decisions: Pick<GuestDecisions, 'setGuestAdmission' | 'revokeRemoteCameraSlot'> &
     Pick<GuestControls, 'setRemoteContributionVideoMuted' | 'setRemoteContributionAudioMuted'>;
   notices: Pick<Notices, 'showNoticeModal'>;
@@ -72,7 +74,7 @@ export const stageOf = (stage: string, isTwoScreen: boolean, seen: Seen): GuestS
  * Tells guests where they are seen. Their tally follows the layers on Vero and Preview, once the service confirms it.
  */
 export const createStages = (given: Given) => {
-  const { store, ask, list, places, program, groups, decisions, notices, addLog } = given;
+  const { store, ask, list, places, program, groups, userId, decisions, notices, addLog } = given;
   /** By relay id. Begins with the press that lets a guest in, before the service has answered. */
   const entering = new Map<string, Entry>();
   const awaitEntry = (relayId: string, { activeScene, system }: StudioState, isUnseen: boolean) =>
@@ -177,7 +179,13 @@ export const createStages = (given: Given) => {
     const { id, contributionId = '', ownerDevice = false, autoApproved } = relay;
     const wasWaiting = atTheDoor.delete(id);
     const isPressedHere = wasWaiting && entering.has(id);
-    if (relay.webinarRole || (isPressedHere && !isMasterSilent(state.channels))) return;
+    if (relay.webinarRole) return;
+    if (isPressedHere && !isMasterSilent(state.channels)) {
+      // The operator's own devices are on stage, whatever their link says.
+      const isOwn = relay.contributorUserId === userId;
+      if (!isOwn) groups.keepLinkGroup(guestBusId(contributionId), [relay.inviteId, relay.inviteUrl, relay.webUrl]);
+      return;
+    }
     if (!autoApproved && !(wasWaiting && leadsProduction(state))) return;
     // Returns a group only the first time.
     const group = groups.welcome(guestBusId(contributionId), ownerDevice);
