@@ -35,7 +35,7 @@ export type GuestsState = {
   metGuests: Readonly<Record<string, MetGuest>>;
 };
 /** Who somebody is, and what they had, for when they come back. Each change is saved. */
-type MetGuest = {
+export type MetGuest = {
   productionId: string;
   /** Their account. A service may give them a new contribution, and so another relay, each time they join. */
   userId: string;
@@ -44,6 +44,10 @@ type MetGuest = {
   /** This Studio has let them in, and not another one of the account. */
   isLetInHere: boolean;
   cameAt: number;
+  /** When they were first let in, or 0. */
+  letInAt: number;
+  /** They have stood in a scene. */
+  wasShown: boolean;
   /** When they were last here, to the hour. */
   at: number;
 };
@@ -61,8 +65,9 @@ const restoreMetGuests = (saved: unknown): GuestsState['metGuests'] =>
       .map(([id, met]) => {
         const { productionId, userId, inviteId } = met;
         const person = { productionId: textOf(productionId), userId: textOf(userId), inviteId: textOf(inviteId) };
-        const times = { at: finiteOr(met.at, 0), cameAt: finiteOr(met.cameAt, 0) };
-        return [id, { ...person, ...times, isLetInHere: met.isLetInHere === true }] as const;
+        const times = { at: finiteOr(met.at, 0), cameAt: finiteOr(met.cameAt, 0), letInAt: finiteOr(met.letInAt, 0) };
+        const marks = { isLetInHere: met.isLetInHere === true, wasShown: met.wasShown === true };
+        return [id, { ...person, ...times, ...marks }] as const;
       })
       .filter(([, { at }]) => Date.now() - at < MET_KEPT_MS),
   );

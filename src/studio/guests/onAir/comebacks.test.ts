@@ -89,3 +89,15 @@ test('an interpreter who comes back while Vero is muted is in the group of her l
   await come('newcomer', { inviteId: 'i1', userId: 'u-cem' });
   expect([groups.get('guest:interpreter'), groups.get('guest:newcomer')]).toEqual(['stage', 'backstage']);
 });
+
+test.each([
+  { was: 'only heard for an hour', insideMs: 3_600_000, seen: 1 },
+  { was: 'there for a moment without her camera', insideMs: 20_000, seen: 2 },
+])('who was $was comes back with a camera: $seen in the picture', async ({ insideMs, seen }) => {
+  const { come, lose, shown } = await openShow();
+  await come('interpreter', { userId: 'u-eva', videoMuted: true });
+  await pass(insideMs);
+  await lose('interpreter');
+  await come('interpreter', { userId: 'u-eva', videoMuted: false });
+  expect(shown()).toHaveLength(seen);
+});

@@ -17,7 +17,7 @@ import type { GuestDecisions } from '../guestDecisions';
 import type { GuestList } from '../guestList';
 import { type AskProduction, wordsOf } from '../productionCalls';
 import { leadsProduction } from '../state';
-import { entryOf, hasLeftStage, isGuestShown } from './guestLayers';
+import { ENTERS_WITHIN_MS, entryOf, hasLeftStage, isGuestShown } from './guestLayers';
 import type { Places } from './places';
 
 export type GuestStage = 'hidden' | 'preview' | 'program';
@@ -38,8 +38,6 @@ type Given = {
 };
 
 const tallyForStage = (stage: GuestStage): TallyState => (stage === 'hidden' ? 'idle' : stage);
-/** A guest who turns their camera on later than this after being admitted is not put on air automatically. */
-const ENTERS_WITHIN_MS = 60_000;
 const HAS_GONE = /revoked|ended|not found|no longer|disconnected|left/i;
 
 /** When the operator hides a guest who has left, no error needs to be shown. */
@@ -78,7 +76,7 @@ export const createStages = (given: Given) => {
   /** By relay id. Begins with the press that lets a guest in, before the service has answered. */
   const entering = new Map<string, Entry>();
   const awaitEntry = (relayId: string, { activeScene, system }: StudioState, isUnseen: boolean) =>
-    entering.set(relayId, { sceneId: activeScene, system, letInAt: performance.now(), isUnseen });
+    entering.set(relayId, { sceneId: activeScene, system, letInAt: Date.now(), isUnseen });
   /** People who wait to be admitted. */
   const atTheDoor = new Set<string>();
   /**
@@ -153,19 +151,20 @@ export const createStages = (given: Given) => {
   const enter = (relay: RelayRecord) => {
     const entry = entering.get(relay.id);
     if (!entry) return;
-    const kind = entryOf(store.getState(), relay.id);
+    const { sceneId, system, letInAt, isUnseen } = entry;
+    const kind = entryOf(store.getState(), relay.id, letInAt);
     // A newcomer waits until their camera is on: an empty tile helps nobody.
     if (kind === 'new' && relay.contributorVideoMuted && !relay.webinarRole) return;
-    const { sceneId, system, letInAt, isUnseen } = entry;
     // The canvas now shows the other system (Studio or webinar).
     if (store.getState().system !== system) return;
     entering.delete(relay.id);
     // In a webinar, the stage places them.
     if (system === 'varbinar') return;
-    const isLate = isOnAir(store.getState()) && performance.now() - letInAt > ENTERS_WITHIN_MS;
-    if (isLate && !isUnseen && isSeenAtOnce())
+    if (isOnAir(store.getState()) && Date.now() - letInAt > ENTERS_WITHIN_MS) {
       addLog(`[remote] ${guestNameOf(relay)} has turned on their camera - off the canvas until shown.`);
-    if ((isUnseen || isLate) && isSeenAtOnce()) return;
+      return;
+    }
+    if (isUnseen && isSeenAtOnce()) return;
     if (kind === 'new') places.enter(relay.id, sceneId);
     if (kind === 'back') places.bringBack(relay.id);
   };
