@@ -12,7 +12,7 @@ const HEARD_LATE_MS = 1000;
 type Given = {
   list: GuestList;
   ask: AskProduction;
-  sound: { mixer: { channels: Pick<Sound['mixer']['channels'], 'recall' | 'setMuted' | 'update'> } };
+  sound: { mixer: { channels: Pick<Sound['mixer']['channels'], 'recall' | 'setMuted'> } };
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
 };
@@ -40,7 +40,7 @@ export const createGuestControls = ({ list, ask, sound, notices, addLog }: Given
     const relay = list.find(relayId);
     // While the service holds the sound back, the mixer must show the guest as muted.
     if (relay?.audioChannelName && audioMuted !== undefined)
-      sound.mixer.channels.update(relay.audioChannelName, { muted: audioMuted || relay.remoteAudioMuted === true });
+      sound.mixer.channels.setMuted(relay.audioChannelName, audioMuted || relay.remoteAudioMuted === true);
     if (videoMuted !== undefined) list.patchRelay(relayId, { isCameraHeld: videoMuted });
   };
 

@@ -271,7 +271,7 @@ export const createTestProduction = (
     askForNickname: (request) => {
       world.nicknameAsked = request;
     },
-    ring: () => {
+    ring: async () => {
       world.rings += 1;
     },
   });

@@ -15,6 +15,7 @@ import { guestBusId, isMasterSilent, type Sound } from '../../sound';
 import type { GuestControls } from '../guestControls';
 import type { GuestDecisions } from '../guestDecisions';
 import type { GuestList } from '../guestList';
+import { keepLinkGroup } from '../linkGroup';
 import { type AskProduction, wordsOf } from '../productionCalls';
 import { leadsProduction } from '../state';
 import { ENTERS_WITHIN_MS, entryOf, hasLeftStage, isGuestShown } from './guestLayers';
@@ -179,12 +180,7 @@ export const createStages = (given: Given) => {
     const wasWaiting = atTheDoor.delete(id);
     const isPressedHere = wasWaiting && entering.has(id);
     if (relay.webinarRole) return;
-    if (isPressedHere && !isMasterSilent(state.channels)) {
-      // The operator's own devices are on stage, whatever their link says.
-      const isOwn = relay.contributorUserId === userId;
-      if (!isOwn) groups.keepLinkGroup(guestBusId(contributionId), [relay.inviteId, relay.inviteUrl, relay.webUrl]);
-      return;
-    }
+    if (isPressedHere && !isMasterSilent(state.channels)) return keepLinkGroup(groups, relay, userId);
     if (!autoApproved && !(wasWaiting && leadsProduction(state))) return;
     // Returns a group only the first time.
     const group = groups.welcome(guestBusId(contributionId), ownerDevice);
