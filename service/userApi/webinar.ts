@@ -18,7 +18,7 @@ const personOf = ({ id, fullName, nickname, email }: Account, role: 'owner' | 'g
 });
 
 /** The calls of a webinar's host, and of the people in it. */
-export const webinarRoutes = ({ signIns, productions, mediaAddress }: UserServices): Routes => {
+export const webinarRoutes = ({ signIns, productions, mediaAddress, plain }: UserServices): Routes => {
   const { webinars, roomChat, contributions, invites, streams } = productions;
   const own = (call: Call) => {
     const { account, signIn } = signIns.signedIn(call);
@@ -78,6 +78,8 @@ export const webinarRoutes = ({ signIns, productions, mediaAddress }: UserServic
       }
       const production = webinars.configure(before, call.body, signIn.id);
       if (production.webinar?.state === 'closed') await productions.emptyRoom(production, 'production-ended');
+      if (production.webinar?.state === 'closed' && plain.has('fresh'))
+        return { production: shown(call, productions.endWebinar(production)) };
       contributions.admitAll(production);
       if (call.body.everyoneOnStage === true)
         for (const one of contributions.present(production.id))
