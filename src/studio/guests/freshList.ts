@@ -155,7 +155,6 @@ export const withFreshList = <State extends KnownGuests>(
   const told = withRoomKept(state, production);
   const isLeading = told.isLeading ?? isProbablyLeading(state, guests, told);
   const remoteProduction = keepUnchanged(state.remoteProduction ?? undefined, { ...told, isLeading });
-
   const slotOf = ({ id }: ListedInvite) => slotRelayId(production.id, id);
   const notedRole = (invite: ListedInvite) =>
     held.get(slotOf(invite))?.inviteWebinarRole ?? linksOf(invite.id)?.webinarRole;
