@@ -34,6 +34,7 @@ const empty: GuestState = {
   remoteInvite: null,
   audiencePicture: null,
   isGuestListRead: true,
+  system: 'studio',
   isVero: false,
   isStartingVero: false,
   recoveryBanner: null,

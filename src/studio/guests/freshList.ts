@@ -53,7 +53,8 @@ type GuestState = Pick<
   | 'isGuestListRead'
 >;
 
-type KnownGuests = GuestState & Pick<StudioState, 'metGuests' | 'isVero' | 'isStartingVero' | 'recoveryBanner'>;
+type KnownGuests = GuestState &
+  Pick<StudioState, 'metGuests' | 'system' | 'isVero' | 'isStartingVero' | 'recoveryBanner'>;
 
 type Given = {
   mediaOrigin: string;

@@ -140,18 +140,20 @@ export const withMet = (state: StudioState, relayId: string, fields: Partial<Met
  * Studio has let in belongs to the show there.
  */
 export const isProbablyLeading = (
-  state: Pick<StudioState, 'isVero' | 'isStartingVero' | 'recoveryBanner' | 'metGuests'>,
+  state: Pick<StudioState, 'system' | 'isVero' | 'isStartingVero' | 'recoveryBanner' | 'metGuests'>,
   guests: readonly RelayRecord[],
   production: ProductionRecord,
 ): boolean =>
   isBroadcasting(state) ||
+  state.system === 'varbinar' ||
   isWebinarOpen({ remoteProduction: production }) ||
   !guests.some(
-    ({ id, contributionId, admissionStatus, autoApproved, ownerDevice }) =>
+    ({ id, contributionId, admissionStatus, autoApproved, ownerDevice, webinarRole }) =>
       contributionId &&
       admissionStatus === 'approved' &&
       !autoApproved &&
       !ownerDevice &&
+      !webinarRole &&
       !state.metGuests[id]?.isLetInHere,
   );
 
