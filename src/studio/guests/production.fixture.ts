@@ -94,7 +94,9 @@ export const createTestProduction = (
     end: () => {
       world.contributions = [];
       world.invites = [];
-      return { production: { ...production(), status: 'ended' }, terminatedContributions: 1 };
+      const ended = { ...production(), status: 'ended' };
+      world.webinar = undefined;
+      return { production: ended, terminatedContributions: 1 };
     },
     listContributions: ({ productionId }) => ({
       production: { ...production(), id: productionId },
