@@ -427,6 +427,18 @@ test('a new link does not end earlier ones, and is the one that is offered', asy
   expect(world.log.join()).not.toContain('a.test');
 });
 
+test('another group for a link that has been sent moves nobody who is in', async () => {
+  const { world, arrive, guests, groups } = await openProduction();
+  for (const id of ['ana', 'own laptop'])
+    arrive(id, { inviteId: 'i1', admissionStatus: 'approved', userId: id === 'ana' ? id : 'ines' });
+  arrive('ben', { inviteId: 'i1' });
+  await pass(0);
+  world.landing.set('i1', 'stage');
+  guests.actions.setLinkGroup('i1', 'experts');
+  expect([...groups]).toEqual([['guest:ana', 'stage']]);
+  expect(world.landing.get('i1')).toBe('experts');
+});
+
 test('people who wait to join appear even if the links cannot be read, and no link is lost', async () => {
   const { world, store, arrive, relay, guests } = await openProduction();
   await guests.actions.createRemoteCameraSlot();
