@@ -5,6 +5,7 @@ import type { DeviceEntry } from '../capture';
 import {
   type CameraSource,
   cloneComposition,
+  LAYER_LISTS,
   listOf,
   orderedLayerIds,
   type ScreenSource,
@@ -29,7 +30,7 @@ import { channelsToKeep } from './presetMix';
  */
 
 /** The layers that a preset holds. Guests belong to their show. */
-const LISTS = ['cameraSources', 'screenShares', 'imageLayers', 'textSources', 'webSources', 'mediaSources'] as const;
+const LISTS = LAYER_LISTS.filter((list) => list !== 'remoteSources');
 /** What belongs to a canvas, but is not saved with each scene. */
 const BESIDE = ['streamTitle', 'aspectLayouts', 'sourceOrder', 'sourceCustomNames'] as const;
 /** Stay as they are here if the preset does not have them. */
