@@ -55,7 +55,7 @@ export const GuestGroupsPanel = ({ onOpenGuestRoom }: { onOpenGuestRoom?: () => 
           onMove={isWebinar ? undefined : move}
         />
       ))}
-      <NewGroupButton isFull={groups.length >= MOST_GROUPS} />
+      {!isWebinar && <NewGroupButton isFull={groups.length >= MOST_GROUPS} />}
       {guests.length > 0 && (
         <p className="note">
           {isWebinar
