@@ -502,4 +502,5 @@ mainWindow.onClosed(() => {
   // Other windows may still be open. They must not keep a confirmed exit from ending the program.
   if (platform !== 'darwin') application.quit();
 });
-linkState = registerLinks();
+// Links of this computer's user must not lead to a Studio under test.
+if (env.VARNELO_E2E !== '1') linkState = registerLinks();

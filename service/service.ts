@@ -18,6 +18,8 @@ import { createEncoderBroadcasts } from './mediaApi/encoderBroadcasts';
 import { createEncoderInputs } from './mediaApi/encoderInputs';
 import { createMediaApi } from './mediaApi/mediaApi';
 import { createConsents } from './oauth/consents';
+import type { Difference } from './plain/differences';
+import { createPlainAnswers } from './plain/plainAnswers';
 import { createConnectedAccounts } from './platforms/connectedAccounts';
 import { createProviders } from './platforms/providers';
 import { createProductions } from './productions/productions';
@@ -56,6 +58,8 @@ export const startService = async (settings: Settings, createMediaServer: Create
     return sockets;
   };
 
+  const plain = new Set<Difference>(settings.plain);
+  const bend = createPlainAnswers(plain);
   const data = openData(settings.dataFolder);
   const { accounts, connectedAccounts } = data;
   const signIns = createSignIns(accounts);
@@ -65,6 +69,7 @@ export const startService = async (settings: Settings, createMediaServer: Create
   const live = createLiveSocket(signIns);
   const broadcasts = createBroadcasts({
     createMediaServer,
+    plain,
     tell: live.tell,
     onLive: ({ id, title, calledAt, viewToken }) =>
       console.log(
@@ -81,10 +86,11 @@ export const startService = async (settings: Settings, createMediaServer: Create
     inviteSettings,
     rooms,
     broadcasts,
+    plain,
   });
   cleanups.push(productions.dispose);
   cleanups.push(signIns.watchShows((signIn) => broadcasts.isOnAir(signIn.id) || productions.isInShow(signIn)));
-  const encoderInputs = createEncoderInputs({ ...signIns, file: data.dataFile('encoder-inputs', {}) });
+  const encoderInputs = createEncoderInputs({ ...signIns, file: data.dataFile('encoder-inputs', {}), plain });
   const encoderBroadcasts = createEncoderBroadcasts(broadcasts);
   const control = controlPort === undefined ? undefined : createControl();
 
@@ -105,10 +111,12 @@ export const startService = async (settings: Settings, createMediaServer: Create
       encoderBroadcasts,
       rtmpPort: rtmp.port,
       rtmpHost,
+      plain,
     });
-    const media = await serve({ port: mediaPort, ...mediaApi, intercept: control?.intercept('media') });
+    const media = await serve({ port: mediaPort, ...mediaApi, intercept: control?.intercept('media'), bend });
     const services: UserServices = {
       ...data,
+      plain,
       inviteSettings,
       signIns,
       mail,
@@ -127,12 +135,12 @@ export const startService = async (settings: Settings, createMediaServer: Create
       screenshots: createPictures(join(settings.dataFolder, 'screenshots')),
     };
     const userApi = createUserApi(services);
-    const user = await serve({ port: userPort, ...userApi, intercept: control?.intercept('user') });
+    const user = await serve({ port: userPort, ...userApi, intercept: control?.intercept('user'), bend });
     const sockets = { rooms: openSockets(user), live: openSockets(media) };
     rooms.open(sockets.rooms);
     live.open(sockets.live, broadcasts, chat);
     audience.open(sockets.live, broadcasts, chat);
-    const routes = control?.createRoutes({ services, live, sockets, userAddress: user.address });
+    const routes = control?.createRoutes({ services, live, sockets, userAddress: user.address, plain });
     const steering = routes && (await serve({ port: controlPort ?? 0, routes }));
     if (control) cleanups.push(control.dispose);
     const addresses = { user: user.address, media: media.address, ...(steering && { control: steering.address }) };

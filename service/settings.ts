@@ -1,5 +1,6 @@
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { type Difference, readDifferences } from './plain/differences';
 
 export type Settings = {
   host: string;
@@ -13,6 +14,8 @@ export type Settings = {
   /** Set only in a service that was started for tests. */
   controlPort?: number;
   dataFolder: string;
+  /** How it differs from the service that the Studio knows. */
+  plain?: readonly Difference[];
 };
 
 const portOf = (value: string | undefined, otherwise: number): number => (value ? Number(value) : otherwise);
@@ -26,4 +29,5 @@ export const readSettings = (env: NodeJS.ProcessEnv): Settings => ({
   ...(env.VARNELO_LOCAL_CONTROL_PORT && { controlPort: Number(env.VARNELO_LOCAL_CONTROL_PORT) }),
   dataFolder:
     env.VARNELO_SERVICE_DATA || join(env.XDG_DATA_HOME || join(homedir(), '.local', 'share'), 'varnelo-service'),
+  plain: readDifferences(env.VARNELO_PLAIN_SERVICE),
 });

@@ -27,12 +27,20 @@ const TO_TRY = [
   ['daw [FILE]', 'plays a DAW with the plug-in, for the source "DAW Audio"'],
 ] as const;
 
-/** Helps a newcomer sign in. No password is built in, so the first one is random and shown only once. */
+/**
+ * Helps a newcomer sign in. No password is built in, so the first one is random and shown only once. Whoever has missed
+ * it gets another one.
+ */
 const explainAccounts = async (accounts: Accounts): Promise<void> => {
   console.log('To register, choose "Create an account" in Studio. The code that it asks for appears here.');
-  if (accounts.all().length === 0) {
+  const [first, ...others] = accounts.all();
+  if (!first) {
     const { account, password } = await createReadyAccount(accounts);
     console.log(`Or sign in with this new account: ${account.email}, password ${password}`);
+  } else if (others.length === 0) {
+    console.log(
+      `Or sign in as ${first.email}. If you do not know the password, choose "Forgot password?": a new one appears here.`,
+    );
   }
   console.log('To try things out, run "npm run service --" with:');
   for (const [command, purpose] of TO_TRY) console.log(`  ${command.padEnd(24)} ${purpose}`);

@@ -247,6 +247,10 @@ export const createUpdateController = (given: UpdateGiven) => {
     installNow: (): UpdateAnswer => {
       const asked = allowed(policy.canInstall(isBusy()), 'install');
       if (!asked.ok) return asked;
+      if (isSimulating) {
+        note('user approved install - simulated, so nothing is installed, and Studio keeps running.');
+        return done;
+      }
       note('user approved install - quitting to run the installer.');
       installsAtEnd = true;
       given.endStudio();

@@ -94,7 +94,7 @@ describe('a simulated update', () => {
     studio.isBusy = true;
     expect(controller.installNow()).toMatchObject({ ok: false });
     studio.isBusy = false;
-    expect([controller.installNow(), studio.hasEnded]).toEqual([{ ok: true }, true]);
+    expect([controller.installNow(), studio.hasEnded]).toEqual([{ ok: true }, false]);
   });
 
   test.each([

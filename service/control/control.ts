@@ -7,6 +7,7 @@ import { asFields, asText, type Fields } from '../http/fields';
 import { Refusal } from '../http/refusal';
 import type { Call, Routes } from '../http/routes';
 import type { OtherDevice } from '../mediaApi/broadcasts';
+import { type Difference, readDifferences } from '../plain/differences';
 import type { LiveSocket } from '../realtime/liveSocket';
 import { readTarget, roomOf } from '../realtime/rooms';
 import type { UserServices } from '../userApi/services';
@@ -32,6 +33,7 @@ type Given = {
   live: LiveSocket;
   sockets: Record<'live' | 'rooms', Server>;
   userAddress: string;
+  plain: Set<Difference>;
 };
 
 /** Lets tests steer the service. It exists only in a service that was started for them. */
@@ -56,7 +58,7 @@ export const createControl = () => {
     return faults.meet(call);
   };
 
-  const createRoutes = ({ services, live, sockets, userAddress }: Given): Routes => {
+  const createRoutes = ({ services, live, sockets, userAddress, plain }: Given): Routes => {
     const { accounts, signIns, mail, providers, connectedAccounts, rooms, broadcasts } = services;
     let letters: Letter[] = [];
     mail.onLetter((letter) => letters.push(letter));
@@ -77,6 +79,12 @@ export const createControl = () => {
       },
       'DELETE requests': () => {
         requests = [];
+      },
+
+      'POST plain': ({ body }) => {
+        const differences = readDifferences(asText(body.differences));
+        plain.clear();
+        for (const difference of differences) plain.add(difference);
       },
 
       /** Returns the oldest unread letter, or waits for one that is still on its way. */

@@ -1,4 +1,5 @@
 import { asFields, asText, type Fields } from '../http/fields';
+import { OWN_PROGRAM } from '../http/origins';
 
 /** An error that the service answered. */
 export class RefusedCall extends Error {
@@ -18,6 +19,7 @@ export const createApi = (address: string, accessToken: string, onRestarted: () 
     const response = await fetch(`${address}/${path}`, {
       method,
       headers: {
+        ...OWN_PROGRAM,
         'x-app-version': '3.0.0',
         'x-varnelo-key': key,
         authorization: `Bearer ${accessToken}`,

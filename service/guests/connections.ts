@@ -1,4 +1,5 @@
 import { Audio, type PeerConnection, Video } from 'node-datachannel';
+import { OWN_PROGRAM } from '../http/origins';
 import type { OfferedMedia } from '../media/descriptions';
 import { createIncoming, type Listeners } from '../media/incoming';
 import { createOutgoingLine, type OutgoingLine } from '../media/outgoing';
@@ -19,7 +20,12 @@ const OFFERED: OfferedMedia[] = [
 const call = async (method: string, { url, token }: Address, body?: string): Promise<Response> => {
   const response = await fetch(url, {
     method,
-    headers: { 'x-app-version': '3.0.0', authorization: `Bearer ${token}`, 'content-type': 'application/sdp' },
+    headers: {
+      ...OWN_PROGRAM,
+      'x-app-version': '3.0.0',
+      authorization: `Bearer ${token}`,
+      'content-type': 'application/sdp',
+    },
     ...(body && { body }),
   });
   if (!response.ok) throw new Error(((await response.json()) as { message: string }).message);

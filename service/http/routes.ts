@@ -36,8 +36,6 @@ export type Handler = (call: Call) => unknown;
 /** Keyed by method and path: `'GET users/:userId'`. */
 export type Routes = Readonly<Record<string, Handler>>;
 
-type Found = { handler: Handler; params: Record<string, string> };
-
 const decode = (part: string): string => {
   try {
     return decodeURIComponent(part);
@@ -59,11 +57,16 @@ const match = (pattern: string, path: string): Record<string, string> | undefine
   return params;
 };
 
-export const findRoute = (routes: Routes, method: string, path: string): Found | undefined => {
-  for (const [key, handler] of Object.entries(routes)) {
+/** Finds what a table with such keys holds for a call. */
+export const findRoute = <Item>(
+  routes: Readonly<Record<string, Item>>,
+  method: string,
+  path: string,
+): { found: Item; params: Record<string, string> } | undefined => {
+  for (const [key, found] of Object.entries(routes)) {
     const [routeMethod, pattern = ''] = key.split(' ');
     const params = routeMethod === method ? match(pattern, path) : undefined;
-    if (params) return { handler, params };
+    if (params) return { found, params };
   }
   return undefined;
 };

@@ -24,6 +24,8 @@ export type ServerOptions = {
   checkCall?: (call: Call) => void;
   /** Sees each call before it is carried out and may refuse, delay or hang it. `false` loses the answer. */
   intercept?: (call: Call) => Promise<boolean>;
+  /** Stands between the caller and the answer, and may change both. */
+  bend?: (call: Call, answer: (call: Call) => Promise<Reply>) => Promise<Reply>;
 };
 
 export type RunningServer = { http: Server; address: string; port: number; close: () => Promise<void> };
@@ -149,7 +151,7 @@ const answerPreflight = (response: ServerResponse) => {
 };
 
 export const startServer = async (options: ServerOptions): Promise<RunningServer> => {
-  const { host, port, routes, checkCall, intercept } = options;
+  const { host, port, routes, checkCall, intercept, bend } = options;
   let address = '';
 
   const respond = async (request: IncomingMessage, response: ServerResponse) => {
@@ -162,14 +164,19 @@ export const startServer = async (options: ServerOptions): Promise<RunningServer
     }
     if (request.method === 'OPTIONS') return answerPreflight(response);
 
+    let isAnswered = true;
+    const answer = async (call: Call): Promise<Reply> => {
+      isAnswered = (await intercept?.(call)) ?? true;
+      checkCall?.(call);
+      const route = findRoute(routes, call.method, call.path);
+      if (!route) throw new Refusal(404, 'The service has no such address.');
+      const result = await route.found({ ...call, params: route.params });
+      return result instanceof Reply ? result : new Reply(200, result ?? {});
+    };
     const call = await readCall(request);
-    const isAnswered = (await intercept?.(call)) ?? true;
-    checkCall?.(call);
-    const route = findRoute(routes, call.method, call.path);
-    if (!route) throw new Refusal(404, 'The service has no such address.');
-    const result = await route.handler({ ...call, params: route.params });
-    if (!isAnswered) return response.destroy();
-    send(response, result instanceof Reply ? result : new Reply(200, result ?? {}));
+    const reply = await (bend ? bend(call, answer) : answer(call));
+    if (isAnswered) send(response, reply);
+    else response.destroy();
   };
 
   const http = createServer((request, response) => {

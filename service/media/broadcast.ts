@@ -26,6 +26,8 @@ type Given = {
 export const createBroadcast = ({ video, onStarted, onLost, onDestination }: Given) => {
   let publisher: Publisher | undefined;
   const viewers = new Set<Viewer>();
+  /** They stay connected, and get nothing more. */
+  const forgotten = new Set<Viewer>();
   const reports = new Map<Kind, SenderReport>();
   let intake: Intake | undefined;
   let forwards: Forwards = { picture: true, sound: true };
@@ -73,7 +75,7 @@ export const createBroadcast = ({ video, onStarted, onLost, onDestination }: Giv
     if (!forwards[kind]) return;
     const packet = forwards[kind] === 'silence' ? { ...arrived, payload: SILENCE } : arrived;
     intake?.add(kind, packet);
-    for (const viewer of viewers) viewer.send(kind, packet);
+    for (const viewer of viewers) if (!forgotten.has(viewer)) viewer.send(kind, packet);
   };
 
   return {
@@ -130,9 +132,13 @@ export const createBroadcast = ({ video, onStarted, onLost, onDestination }: Giv
       interruptViewers();
       if (changesPicture) intake?.losePicture();
     },
+    forgetViewers: () => {
+      for (const viewer of viewers) forgotten.add(viewer);
+    },
     leave: (one: Publisher | Viewer) => {
       if (one === publisher) publisher = undefined;
       viewers.delete(one as Viewer);
+      forgotten.delete(one as Viewer);
       one.close();
     },
     end: async () => {

@@ -123,7 +123,9 @@ export const createDestination = ({ server, streamKey, streamStart, onNeedsKeyFr
       forwarder = undefined;
       if (isEnded) return;
       fail(
-        sentBytes > 0 ? 'The connection to the destination was lost.' : 'The destination did not accept the stream.',
+        sentBytes > 0
+          ? 'The connection to the destination was lost.'
+          : 'The stream was not accepted. Check the server and the key.',
       );
     };
     child.on('exit', onEnd);

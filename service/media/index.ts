@@ -33,6 +33,8 @@ export type MediaServer = {
   close: (broadcastId: string) => Promise<void>;
   /** Keeps picture or sound from viewers and destinations, or sends them silence. */
   setForwarding: (broadcastId: string, forwards: Forwards) => void;
+  /** For tests: the present viewers stay connected, and get nothing more. */
+  forgetViewers: (broadcastId: string) => void;
   /** For tests: ends every connection at once, like a failing server. */
   dropConnections: () => void;
   dispose: () => Promise<void>;
@@ -96,6 +98,7 @@ export const createMediaServer = ({ onEvent }: { onEvent: (event: MediaEvent) =>
     closeResource,
     close,
     setForwarding: (broadcastId, forwards) => find(broadcastId).setForwarding(forwards),
+    forgetViewers: (broadcastId) => find(broadcastId).forgetViewers(),
     dropConnections: () => {
       for (const resourceId of resources.keys()) closeResource(resourceId);
     },

@@ -3,9 +3,13 @@ import { newId } from '../accounts/accounts';
 import type { SignedIn } from '../accounts/signIns';
 import { Refusal } from '../http/refusal';
 import { type BroadcastVideo, type createMediaServer, isSameTarget, type MediaEvent } from '../media';
-import type { Destination } from './destinations';
+import type { Plain } from '../plain/differences';
+import { type Destination, isOwnServer } from './destinations';
 
 export type CreateMediaServer = typeof createMediaServer;
+
+/** Of a slow service, from the first picture on. */
+const LIVE_AFTER_MS = 5000;
 
 export const REPLACED = 'webrtc_owner_replaced_by_new_broadcast';
 export const ENDED_BY_OWNER = 'ended_by_owner';
@@ -62,12 +66,13 @@ const ISSUES = {
 
 type Given = {
   createMediaServer: CreateMediaServer;
+  plain: Plain;
   /** Tells the Studio that watches this broadcast. */
   tell: (broadcastId: string, event: string, payload: unknown) => void;
   onLive: (broadcast: Broadcast) => void;
 };
 
-export const createBroadcasts = ({ createMediaServer, tell, onLive }: Given) => {
+export const createBroadcasts = ({ createMediaServer, plain, tell, onLive }: Given) => {
   const broadcasts = new Map<string, Broadcast>();
   /** By account: ended broadcasts that may still be sending their last seconds. */
   const leaving = new Map<string, Promise<unknown>>();
@@ -104,11 +109,19 @@ export const createBroadcasts = ({ createMediaServer, tell, onLive }: Given) => 
     if (kind === 'destination-started' && affected.state === 'connecting') return;
     tell(broadcast.id, 'stream-issue', {
       type: ISSUES[kind],
-      destinationId,
-      externalId: destinationId,
+      // A service that numbers the operator's own servers itself can only name them.
+      ...(!(plain.has('list') && isOwnServer(affected)) && { destinationId, externalId: destinationId }),
       destinationName: affected.destinationName,
       message: kind === 'destination-failed' ? (affected.failure ?? message) : message,
     });
+  };
+
+  const goLive = (broadcastId: string): void => {
+    const broadcast = broadcasts.get(broadcastId);
+    if (!isRunning(broadcast) || broadcast.startedAt || isLiveWithheld) return;
+    const live = change(broadcast, { startedAt: new Date().toISOString() });
+    tell(live.id, 'stream-live', { streamId: live.id });
+    onLive(live);
   };
 
   const onEvent = (event: MediaEvent): void => {
@@ -117,10 +130,8 @@ export const createBroadcasts = ({ createMediaServer, tell, onLive }: Given) => 
     if (event.kind === 'media-lost') {
       end(broadcast, 'publisher_lost').catch(console.error);
     } else if (event.kind === 'media-started') {
-      if (broadcast.startedAt || isLiveWithheld) return;
-      const live = change(broadcast, { startedAt: new Date().toISOString() });
-      tell(live.id, 'stream-live', { streamId: live.id });
-      onLive(live);
+      if (plain.has('slow')) setTimeout(goLive, LIVE_AFTER_MS, broadcast.id);
+      else goLive(broadcast.id);
     } else onDestinationEvent(broadcast, event);
   };
   const media = createMediaServer({ onEvent });

@@ -76,6 +76,9 @@ export const readDestinations = (given: unknown, userId: string, connected: Conn
   return [...new Map(destinations.map((destination) => [destination.destinationId, destination])).values()];
 };
 
+/** A server that the operator has entered, and no account of a platform. */
+export const isOwnServer = ({ platform }: Fields | Destination): boolean => platform === 'Custom RTMP';
+
 export const shownDestination = ({ destinationId, destinationName, platform, state }: Destination) => ({
   destinationId,
   destinationName,

@@ -3,6 +3,7 @@ import { newId } from '../accounts/accounts';
 import type { SignedIn, SignIns } from '../accounts/signIns';
 import type { DataFile } from '../data/dataFile';
 import { createEntrance, type Entrance } from '../media/rtmp';
+import type { Plain } from '../plain/differences';
 
 type KeptInput = {
   id: string;
@@ -21,7 +22,7 @@ export type EncoderInput = KeptInput & {
   broadcastId?: string;
 };
 
-type Given = Pick<SignIns, 'onEnded'> & { file: DataFile<Record<string, KeptInput>> };
+type Given = Pick<SignIns, 'onEnded'> & { file: DataFile<Record<string, KeptInput>>; plain: Plain };
 
 const newSecret = () => randomBytes(18).toString('base64url');
 
@@ -29,7 +30,7 @@ const newSecret = () => randomBytes(18).toString('base64url');
  * Encoders that send to a Studio instead of an audience. Each sign-in has one input. Its key stays valid from one start
  * of the Studio to the next, because somebody has typed it into an encoder.
  */
-export const createEncoderInputs = ({ file, onEnded }: Given) => {
+export const createEncoderInputs = ({ file, onEnded, plain }: Given) => {
   const running = new Map<string, Pick<EncoderInput, 'entrance' | 'broadcastId'>>();
 
   const withEntrance = (input: KeptInput): EncoderInput => {
@@ -85,7 +86,8 @@ export const createEncoderInputs = ({ file, onEnded }: Given) => {
     },
     /** Closes the input until the Studio opens it again. */
     suspend: ({ entrance: _entrance, broadcastId: _broadcastId, ...input }: EncoderInput): void => {
-      store({ ...input, isOpen: false });
+      if (plain.has('fresh')) remove(input);
+      else store({ ...input, isOpen: false });
       cutOff(input.id);
     },
     /** Ends the input and its key for good. Returns false if the account has no such input. */

@@ -8,7 +8,8 @@ import { readNewBroadcast } from './newBroadcast';
 import type { MediaServices } from './services';
 
 export const rtmpInputRoutes = (services: MediaServices): Routes => {
-  const { signIns, connectedAccounts, broadcasts, encoderInputs, encoderBroadcasts, rtmpPort, rtmpHost } = services;
+  const { signIns, connectedAccounts, broadcasts, encoderInputs, encoderBroadcasts, rtmpPort, rtmpHost, plain } =
+    services;
   const serverAt = ({ calledAt }: Call) => `rtmp://${rtmpHost ?? new URL(calledAt).hostname}:${rtmpPort}/live/`;
   const describe = (call: Call, { id, streamKey, keyVersion, viewToken, entrance }: EncoderInput) => ({
     streamId: id,
@@ -66,6 +67,8 @@ export const rtmpInputRoutes = (services: MediaServices): Routes => {
       const input = encoderInputs.find(params.streamId ?? '');
       if (input?.viewToken !== bearer)
         throw new Refusal(401, 'This input does not accept the connection.', { code: 'INPUT_UNAUTHORIZED' });
+      if (plain.has('input') && input.entrance.state() !== 'receiving')
+        throw new Refusal(404, 'Nothing is sent to this input.');
       return new Reply(200, input.entrance.flv(), { 'content-type': 'video/x-flv' });
     },
   };

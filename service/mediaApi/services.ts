@@ -1,4 +1,5 @@
 import type { SignIns } from '../accounts/signIns';
+import type { Plain } from '../plain/differences';
 import type { ConnectedAccounts } from '../platforms/connectedAccounts';
 import type { Productions } from '../productions/productions';
 import type { Broadcasts } from './broadcasts';
@@ -15,4 +16,5 @@ export type MediaServices = {
   rtmpPort: number;
   rtmpHost: string | undefined;
   productions: Productions;
+  plain: Plain;
 };

@@ -2,6 +2,7 @@ import { type Account, type Accounts, newId } from '../accounts/accounts';
 import type { SignedIn } from '../accounts/signIns';
 import { asFields, asNumber, asText, type Fields } from '../http/fields';
 import { Refusal } from '../http/refusal';
+import type { Plain } from '../plain/differences';
 import { type Invites, needNickname } from './invites';
 import { type Presence, REPORTED, type Sign } from './presence';
 import type { Contribution, EndReason, Invite, Production } from './records';
@@ -34,7 +35,14 @@ type Device = { deviceId: string; signInId: string };
 const RETURNS_WITHIN_MS = 60_000;
 const HAS_LEFT: EndReason[] = ['left', 'away', 'host-gone'];
 
-type Given = { store: Store; accounts: Accounts; invites: Invites; presence: Presence; streams: Streams };
+type Given = {
+  store: Store;
+  accounts: Accounts;
+  invites: Invites;
+  presence: Presence;
+  streams: Streams;
+  plain: Plain;
+};
 
 /** Whether they have come, left or been turned away since the doors of the webinar opened. */
 const isOfThisRoom = ({ createdAt, endedAt = createdAt }: Contribution, { webinar }: Production): boolean =>
@@ -66,7 +74,7 @@ const isForgiven = (last: Contribution | undefined, label: string): boolean =>
   last?.endReason === 'declined' && last.admissionStatus === 'approved' && last.label === label;
 
 /** The guests of all productions: how they join, the host's decisions about them, and how they leave. */
-export const createContributions = ({ store, accounts, invites, presence, streams }: Given) => {
+export const createContributions = ({ store, accounts, invites, presence, streams, plain }: Given) => {
   const of = (productionId: string): Contribution[] =>
     store.all('contributions').filter((contribution) => contribution.productionId === productionId);
   /** The guests who have neither left nor been removed. */
@@ -192,7 +200,8 @@ export const createContributions = ({ store, accounts, invites, presence, stream
         one.admissionStatus === 'declined' &&
         isForWebinar(one) &&
         newest.get(one.userId) === one;
-      return all.filter((one) => !one.endReason || isTurnedAway(one));
+      const isStillListed = (one: Contribution) => plain.has('list') && hasJustLeft(one);
+      return all.filter((one) => !one.endReason || isTurnedAway(one) || isStillListed(one));
     },
     end,
     checkInvite,
@@ -218,7 +227,7 @@ export const createContributions = ({ store, accounts, invites, presence, stream
       const autoApproved = letsIn(invite, account) && !isRenamed(invite, place, label);
       const wasInside = invite.webinarRole !== undefined && known?.admissionStatus === 'approved';
       const isAdmitted = autoApproved || isLetIn(invite, production) || wasInside || isForgiven(earlier.at(-1), label);
-      const isStillHere = known && (!known.endReason || hasJustLeft(known));
+      const isStillHere = !plain.has('fresh') && known && (!known.endReason || hasJustLeft(known));
       const joined = { ...device, label, sourceType, client, inviteId: invite.id, endReason: null, endedAt: undefined };
       const contribution =
         isStillHere && (known.admissionStatus === 'approved' || !isAdmitted)
@@ -324,6 +333,7 @@ export const createContributions = ({ store, accounts, invites, presence, stream
           revision: controls.revision + 1,
         },
       });
+      if (changed.controls.audioMuted !== controls.audioMuted) streams.sendAnew(changed);
       streams.applyControls(changed);
       return changed;
     },

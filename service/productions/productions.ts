@@ -5,6 +5,7 @@ import type { DataFile } from '../data/dataFile';
 import { asText, type Fields } from '../http/fields';
 import { Refusal } from '../http/refusal';
 import type { Broadcasts } from '../mediaApi/broadcasts';
+import type { Plain } from '../plain/differences';
 import type { Rooms } from '../realtime/rooms';
 import { createBackstage } from './backstage';
 import { createContributions } from './contributions';
@@ -37,15 +38,16 @@ type Given = {
   inviteSettings: InviteSettings;
   rooms: Rooms;
   broadcasts: Pick<Broadcasts, 'media' | 'findLive'>;
+  plain: Plain;
 };
 
 /** Productions with their guests. Each account has one open production. */
-export const createProductions = ({ openFile, accounts, inviteSettings, rooms, broadcasts }: Given) => {
+export const createProductions = ({ openFile, accounts, inviteSettings, rooms, broadcasts, plain }: Given) => {
   const store = createStore(openFile);
   const presence = createPresence();
-  const streams = createStreams({ store, media: broadcasts.media });
+  const streams = createStreams({ store, media: broadcasts.media, plain });
   const invites = createInvites({ store, accounts, settings: inviteSettings, presence });
-  const contributions = createContributions({ store, accounts, invites, presence, streams });
+  const contributions = createContributions({ store, accounts, invites, presence, streams, plain });
   const backstage = createBackstage(store);
   const veroComments = createVeroComments();
   const webinars = createWebinars(store);
@@ -197,6 +199,11 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
       if (tellGuest(guest, stateOf(production), true)) rooms.tellRoom({ productionId: production.id }, 'people');
     },
     emptyRoom,
+    /** The production is no webinar any more, and its links are over. */
+    endWebinar: (production: Production): Production => {
+      for (const invite of invites.list(production.id)) if (invite.webinarRole) invites.revoke(invite);
+      return store.put('productions', { ...production, webinar: undefined });
+    },
     /** The Studio on air uses the account's usual production, so its show would go to the webinar's audience. */
     checkNotLiveElsewhere: ({ accountId }: Production, signInId: string): void => {
       const live = broadcasts.findLive(accountId);
@@ -215,7 +222,8 @@ export const createProductions = ({ openFile, accounts, inviteSettings, rooms, b
     open: ({ account, signIn }: SignedIn, given: Fields): Production => {
       store.forgetOld();
       const isFromPhone = given.device === 'phone';
-      const open = findOpen(account.id, signIn.id, isFromPhone) ?? {
+      const known = plain.has('fresh') ? undefined : findOpen(account.id, signIn.id, isFromPhone);
+      const open = known ?? {
         id: newId(),
         accountId: account.id,
         isFromPhone,

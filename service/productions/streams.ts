@@ -1,6 +1,7 @@
 import { createHmac } from 'node:crypto';
 import { Refusal } from '../http/refusal';
 import type { Answer, BroadcastVideo, MediaServer } from '../media';
+import type { Plain } from '../plain/differences';
 import type { Contribution } from './records';
 import type { Store } from './store';
 
@@ -28,13 +29,13 @@ const nameOf = ({ productionId, id, sourceType }: Contribution, kind: string = s
   `${productionId}_${id}_${kind}`;
 const pictureOf = ({ productionId }: Pick<Contribution, 'productionId'>): string => `${productionId}_${PICTURE}`;
 
-type Given = { store: Store; media: MediaServer };
+type Given = { store: Store; media: MediaServer; plain: Plain };
 
 /**
  * The streams of the guests, the host's return feed to each of them, and the one picture that all of them see. Host and
  * guest have separate tokens for every contribution, so nobody can hear or replace somebody else.
  */
-export const createStreams = ({ store, media }: Given) => {
+export const createStreams = ({ store, media, plain }: Given) => {
   const opened = new Set<string>();
   /** By contribution: the guest's connections to the shared picture. */
   const watching = new Map<string, Set<string>>();
@@ -53,7 +54,8 @@ export const createStreams = ({ store, media }: Given) => {
     const audioMuted = isHeld || contribution.webinar?.isMicOpen === false;
     const name = nameOf(contribution);
     // Send silence, because a stream without any sound looks like a broken connection.
-    if (opened.has(name)) media.setForwarding(name, { picture: !videoMuted, sound: audioMuted ? 'silence' : true });
+    const muted = plain.has('guests') ? false : 'silence';
+    if (opened.has(name)) media.setForwarding(name, { picture: !videoMuted, sound: audioMuted ? muted : true });
   };
   const openNamed = (name: string, video = GUEST_VIDEO): boolean => {
     if (opened.has(name)) return false;
@@ -114,6 +116,11 @@ export const createStreams = ({ store, media }: Given) => {
       };
     },
     applyControls,
+    /** Some guests connect again when the host mutes them, and whoever received them gets nothing more. */
+    sendAnew: (contribution: Contribution): void => {
+      const name = nameOf(contribution);
+      if (plain.has('guests') && opened.has(name)) media.forgetViewers(name);
+    },
     /** Ends everything that a guest sends and receives. */
     cut: async (contribution: Contribution): Promise<void> => {
       const resources = [...(watching.get(contribution.id) ?? [])];
@@ -137,7 +144,7 @@ export const createStreams = ({ store, media }: Given) => {
         picture: { whipUrl: to('whip', pictureOf(contribution)) },
       };
       return {
-        whepPreviewUrl: to('whep', nameOf(contribution)),
+        whepPreviewUrl: to('whep', nameOf(contribution)) + (plain.has('fresh') ? `&until=${Date.now()}` : ''),
         streamKey: nameOf(contribution),
         authorization: { scheme: 'Bearer', token: tokenFor('host', contribution) },
         iceServers: [],

@@ -39,6 +39,7 @@ export const createStandInMediaServer = ({ onEvent }: { onEvent: (event: MediaEv
       closed.push(broadcastId);
     },
     setForwarding: () => {},
+    forgetViewers: () => {},
     dropConnections: () => {},
     dispose: async () => {},
   };

@@ -10,6 +10,7 @@ import type { DataFile } from '../data/dataFile';
 import type { Pictures } from '../data/pictures';
 import type { Broadcasts } from '../mediaApi/broadcasts';
 import type { Consents } from '../oauth/consents';
+import type { Plain } from '../plain/differences';
 import type { ConnectedAccounts } from '../platforms/connectedAccounts';
 import type { Providers } from '../platforms/providers';
 import type { Productions } from '../productions/productions';
@@ -31,6 +32,7 @@ export type UserServices = {
   productions: Productions;
   broadcasts: Broadcasts;
   chat: Chat;
+  plain: Plain;
   /** The address to which guests and hosts send, and from which they receive. */
   mediaAddress: string;
   /** Other computers reach the service, too. */

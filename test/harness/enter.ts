@@ -5,7 +5,7 @@ import { pageStorageFolder } from '../../host/pageStorage/pageStorage';
 import { startDisplay } from './display';
 import { answerFileDialogs } from './fileDialogs';
 import { killAll, type RunningProcess } from './processes';
-import { type RunningService, startService } from './service';
+import { type Plain, type RunningService, startService } from './service';
 import { reachWorkspace, type SignedInStudio } from './signedIn';
 import { hasSoundServer, NEEDS_SOUND_SERVER, type Pluggable, type SoundServer } from './soundServer';
 import {
@@ -20,6 +20,7 @@ import { startTwoDisplays } from './twoDisplays';
 
 type Options<Name extends string = string> = Pick<StartOptions, 'browserSwitches'> & {
   production?: object;
+  plain?: Plain;
   hasTwoDisplays?: true;
   /** Their tones, by their names. The first one is the default. A computer without `microphones` has no sound. */
   microphones?: Record<Name, number>;
@@ -86,8 +87,9 @@ const startUsedComputer = async ({ browserSwitches, hasTwoDisplays, hasSound }: 
 
   return {
     computer,
-    enter: async ({ production, microphones = {} }, accountFields) => {
+    enter: async ({ production, plain, microphones = {} }, accountFields) => {
       const plugged = Object.entries(microphones).map(([name, hertz]) => [name, sound.addMicrophone(name, { hertz })]);
+      if (plain) await service.bePlain(plain);
       const account = await service.createAccount(accountFields);
       studio ??= start();
       page ??= await studio.page();

@@ -9,6 +9,7 @@ import type { Fault } from '../../service/control/faults';
 import type { GivenGuest, GuestState, RoomActs } from '../../service/control/guests';
 import type { Switches } from '../../service/guests/guestMedia';
 import type { OtherDevice } from '../../service/mediaApi/broadcasts';
+import type { Difference } from '../../service/plain/differences';
 import type { RoomTarget } from '../../service/realtime/rooms';
 import { cleanEnvironment } from './cleanEnvironment';
 import { eventually } from './studio';
@@ -26,14 +27,18 @@ export type ReadyAccount = {
 /** The next calls to this path, or to anything below it. */
 type Calls = Pick<Fault, 'method' | 'path' | 'times'>;
 
+/** The differences of the plain service, which `test/README.md` describes. */
+export type Plain = 'all' | readonly Difference[];
+
 export type ServiceOptions = {
+  plain?: Plain;
   /** For a service that is started again with the same accounts. The caller deletes it. */
   dataFolder?: string;
   env?: Record<string, string>;
 };
 
 /** Starts the built service with accounts, ports and a control interface of its own. */
-export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}) => {
+export const startService = async ({ dataFolder, plain, env = {} }: ServiceOptions = {}) => {
   const folder = dataFolder ?? mkdtempSync(join(tmpdir(), 'varnelo-service-'));
   const child = spawn('setpriv', ['--pdeathsig', 'KILL', process.execPath, '--enable-source-maps', PROGRAM], {
     env: {
@@ -43,6 +48,7 @@ export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}
       VARNELO_LOCAL_RTMP_PORT: '0',
       VARNELO_LOCAL_CONTROL_PORT: '0',
       VARNELO_SERVICE_DATA: folder,
+      VARNELO_PLAIN_SERVICE: plain ? String(plain) : (process.env.VARNELO_PLAIN_SERVICE ?? ''),
       ...env,
     },
     stdio: ['ignore', 'pipe', 'pipe'],
@@ -112,6 +118,7 @@ export const startService = async ({ dataFolder, env = {} }: ServiceOptions = {}
       (await steer<{ requests: SeenRequest[] }>('GET', `requests?path=${encodeURIComponent(path)}`)).requests,
     /** Sets the servers for installed releases, by platform and version. */
     setAppEnvironment: (content: Record<string, Record<string, string>>) => send('app-environment', content),
+    bePlain: (plain: Plain) => send('plain', { differences: String(plain) }),
     clearRequests: () => steer<unknown>('DELETE', 'requests'),
 
     emitToStream: (streamId: string, event: string, payload?: unknown) => send('events', { streamId, event, payload }),

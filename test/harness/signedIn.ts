@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { onTestFinished } from 'vitest';
-import { type ReadyAccount, type RunningService, startService } from './service';
+import { type Plain, type ReadyAccount, type RunningService, startService } from './service';
 import { strip } from './sound';
 import type { Computer, StartOptions, Studio } from './studio';
 
@@ -66,10 +66,10 @@ export const reachWorkspace = async (page: Page, account: ReadyAccount, producti
 /** Starts a Studio with a signed-in operator, and its service. The service ends with the test. */
 export const startSignedIn = async (
   computer: Computer,
-  { env, production, ...options }: StartOptions & { production?: object } = {},
+  { env, production, plain, ...options }: StartOptions & { production?: object; plain?: Plain } = {},
   accountFields: Parameters<RunningService['createAccount']>[0] = {},
 ): Promise<SignedInStudio> => {
-  const service = await startService();
+  const service = await startService({ plain });
   onTestFinished(service.end);
   const account = await service.createAccount(accountFields);
   const studio = computer.start({ ...options, env: { ...service.studioEnvironment, ...env } });
