@@ -2,6 +2,7 @@ import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { describeAudioNegotiation, readOpusAnswerParams, readOutboundAudioCodec } from './audioNegotiation';
 import { iceGatheringGoodEnough } from './iceGathering';
 import { type PreviewExpectations, watchPreview } from './previewWatch';
+import { publishWhip } from './publishWhip';
 import { addStartBitrateHint, repairWhepAnswerMedia, tuneOpusFmtp } from './sdp';
 import { preferBaselineH264Codecs } from './senders';
 import { createSignaling } from './signaling';
@@ -104,6 +105,45 @@ test('a media server that refuses every connection, as while it restarts, does n
   await expect(post('https://media.example/whip', 'v=0')).rejects.toBeInstanceOf(SilentServer);
 });
 
+test.each([
+  { takes: 'both', picture: 'sendonly', sound: 'sendonly' },
+  { takes: 'only the sound', picture: 'inactive', sound: 'sendonly', lacks: 'picture' },
+  { takes: 'only the sound, with port 0 for the picture', sound: 'sendonly', lacks: 'picture' },
+  { takes: 'only the picture, with port 0 for the sound', picture: 'sendonly', lacks: 'sound' },
+  { takes: 'only the sound of a guest', sound: 'sendonly', needsBoth: false },
+])('a server takes $takes', async ({ picture, sound, lacks, needsBoth = true }) => {
+  const tracks = ['video', 'audio'].map((kind) => ({ kind, readyState: 'live' }));
+  const ended: string[] = [];
+  const peer = Object.assign(new EventTarget(), {
+    iceGatheringState: 'complete',
+    localDescription: { sdp: 'v=0' },
+    addTrack: () => {},
+    getSenders: () => [],
+    getTransceivers: () =>
+      [picture, sound]
+        .map((currentDirection, index) => ({ sender: { track: tracks[index] }, currentDirection }))
+        .filter(({ currentDirection }) => currentDirection),
+    createOffer: async () => ({ sdp: 'v=0' }),
+    setLocalDescription: async () => {},
+    setRemoteDescription: async () => {},
+    close: () => ended.push('here'),
+  });
+  const published = publishWhip(
+    { whipUrl: 'https://media.example/whip', authorization: { token: 'own' } },
+    { stream: { getTracks: () => tracks } as unknown as MediaStream, needsBoth },
+    {
+      createPeerConnection: () => peer as unknown as RTCPeerConnection,
+      fetch: async (_url, { method }) => {
+        if (method === 'DELETE') ended.push('there');
+        return new Response('v=0', { status: 201, headers: { location: '/whip/1' } });
+      },
+    },
+  );
+  if (lacks) await expect(published).rejects.toThrow(`did not accept the ${lacks}`);
+  else await published;
+  expect(ended).toEqual(lacks ? ['here', 'there'] : []);
+});
+
 describe('an answer is laid out like its offer', () => {
   const video = 'm=video 9 P 96 97\r\na=mid:0';
   const audio = 'm=audio 9 P 111 0\r\na=mid:1';
@@ -178,6 +218,31 @@ describe('a received stream is watched', () => {
       (at) => received('audio', { packetsReceived: Math.min(at, 2000) }),
     ],
     [undefined, { expectSound: () => false }, undefined, () => []],
+    // They have no microphone.
+    [undefined, { expectSound: yes, hasBeenSilent: true }, TRACK, (at) => received('video', { packetsReceived: at })],
+    ['sound-stalled 10000', { expectSound: yes, hasBeenSilent: true }, undefined, () => []],
+    [
+      'sound-stalled 3000',
+      { expectSound: yes, hasBeenSilent: true, isSentAnew: yes },
+      undefined,
+      (at) => received('video', { packetsReceived: at }),
+    ],
+    [
+      'sound-stalled 23000',
+      { expectSound: yes, hasBeenSilent: true },
+      undefined,
+      (at) => [
+        ...received('video', { packetsReceived: at }),
+        ...(at < 10_000 ? [] : received('audio', { packetsReceived: Math.min(at, 20_000) })),
+      ],
+    ],
+    // Their app has changed to another connection after the host's mute.
+    [
+      'frames-stalled 7000',
+      { expectVideo: yes, isSentAnew: yes },
+      TRACK,
+      (at) => received('video', { framesDecoded: Math.min(at, 4000) }),
+    ],
   ])('%s (%#)', async (verdict, ...given) => {
     expect(await watch(...given)).toBe(verdict);
   });

@@ -1,4 +1,4 @@
-import { type Store, watchFields } from '../../../store';
+import { type Store, watch, watchFields } from '../../../store';
 import type { Feeds } from '../../feeds';
 import {
   type GuestRelay,
@@ -18,7 +18,7 @@ import {
 } from '../../remote';
 import { isContributing, type StudioState } from '../../runtime';
 import type { Sound } from '../../sound';
-import { startWhepPreview } from '../../webrtc';
+import { type PreviewExpectations, startWhepPreview } from '../../webrtc';
 import type { GuestList } from '../guestList';
 import { readStream, UNREADABLE } from '../rtmpInput/readStream';
 import { type Attempt, keepConnected } from './keepConnected';
@@ -26,6 +26,8 @@ import { type Attempt, keepConnected } from './keepConnected';
 const RECEIVING = { inputReady: true, inputStatus: 'receiving', status: 'receiving' } as const;
 const OFFLINE = { inputReady: false, inputStatus: 'offline', status: 'offline' } as const;
 const NO_SIZE = { videoWidth: undefined, videoHeight: undefined };
+/** How long a guest's app may take to send on a new connection after the host has muted or unmuted them. */
+const SENDS_ANEW_WITHIN_MS = 15_000;
 const SENDING = ['connected', 'receiving', 'ready'];
 
 type Given = {
@@ -64,12 +66,19 @@ const isInOwnProduction = (state: StudioState): boolean =>
 const isHeldBack = ({ isCameraHeld, remoteVideoMuted }: GuestRelay): boolean =>
   isCameraHeld === true || remoteVideoMuted === true;
 
+/** The rest of its query may be a signature that changes with each answer. */
+const withStreamAlone = (address: string): string => {
+  const url = URL.parse(address);
+  const stream = url?.searchParams.get('stream');
+  return url && stream ? `${url.origin}${url.pathname}?stream=${stream}` : address;
+};
+
 /**
  * A connection is kept while this stays the same. Tokens may change with each answer; the next connection uses the
  * newest.
  */
 const addressOf = (relay: GuestRelay): string =>
-  (isRtmpInput(relay) && relay.streamId) || streamAddressOf(relay) || relay.whepPreviewUrl || '';
+  (isRtmpInput(relay) && relay.streamId) || streamAddressOf(relay) || withStreamAlone(relay.whepPreviewUrl ?? '');
 
 /** The name of a guest's channel without the prefix "guest:". */
 const voiceOf = ({ audioChannelName = '' }: GuestRelay): string => audioChannelName.replace(/^guest:/, '');
@@ -88,7 +97,11 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
     pictures.set(relayId, picture);
   };
 
-  const connectGuest = async (asked: RelayRecord, { signal, lost }: Attempt, hasStoodStill: boolean) => {
+  const connectGuest = async (
+    asked: RelayRecord,
+    { signal, lost }: Attempt,
+    known: Pick<PreviewExpectations, 'hasStoodStill' | 'hasBeenSilent' | 'isSentAnew'>,
+  ) => {
     const relay = () => list.find(asked.id);
     const { stream } = await startWhepPreview({
       url: asked.whepPreviewUrl ?? '',
@@ -96,13 +109,18 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
       iceServers: (asked.iceServers ?? []) as RTCIceServer[],
       signal,
       onStalled: lost,
-      hasStoodStill,
+      ...known,
       expectVideo: () => !relay()?.contributorVideoMuted && !relay()?.remoteVideoMuted,
       expectPictureToStart: () => {
-        const { webClient, contributorVideoMuted, remoteVideoMuted } = relay() ?? {};
-        return webClient === true && contributorVideoMuted === false && !remoteVideoMuted;
+        const { webClient, contributorVideoMuted, remoteVideoMuted, remoteAudioMuted } = relay() ?? {};
+        const mayComeLater = webClient === true || remoteAudioMuted === true;
+        return mayComeLater && contributorVideoMuted === false && !remoteVideoMuted;
       },
-      expectSound: () => !isSharedScreen(relay() ?? { id: '' }) && !relay()?.departed,
+      // While the host mutes them, many apps send no sound at all.
+      expectSound: () => {
+        const { departed, remoteAudioMuted } = relay() ?? {};
+        return !isSharedScreen(asked) && !departed && !remoteAudioMuted;
+      },
       onHeard: () => {
         list.patchRelay(asked.id, { isHeard: true });
         signal.addEventListener('abort', () => list.patchRelay(asked.id, { isHeard: false }));
@@ -149,6 +167,14 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
     const change = (fields: Partial<GuestRelay>) => list.patchRelay(relayId, fields);
     const kind = () => (streamAddressOf(relay() ?? { id: '' }) ? 'RTMP' : 'WHEP');
     let lostBy = '';
+    let mutedAt = Number.NEGATIVE_INFINITY;
+    const noteMute = () => {
+      mutedAt = performance.now();
+    };
+    ended.addEventListener(
+      'abort',
+      watch(store, () => relay()?.remoteAudioMuted === true, noteMute),
+    );
     return keepConnected({
       store,
       ended,
@@ -157,7 +183,12 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
         if (!asked) return;
         if (asked.subscribeStatus !== 'connected') change({ subscribeStatus: 'connecting' });
         if (streamAddressOf(asked)) await connectEncoder(asked, attempt);
-        else await connectGuest(asked, attempt, lostBy === 'frames-stalled');
+        else
+          await connectGuest(asked, attempt, {
+            hasStoodStill: lostBy === 'frames-stalled',
+            hasBeenSilent: lostBy === 'sound-stalled',
+            isSentAnew: () => performance.now() - mutedAt < SENDS_ANEW_WITHIN_MS,
+          });
       },
       onLost: (reason) => {
         const lost = relay();
