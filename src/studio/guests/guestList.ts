@@ -64,11 +64,8 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
     }));
 
   const noteRecords = (contributions: readonly ContributionRecord[], askedAt: number) => {
-    const entries = contributions.map((record) => {
-      const known = records.get(record.id);
-      return [record.id, known && known.at > askedAt ? known : { record, at: askedAt }] as const;
-    });
-    records = new Map(entries);
+    const newer = [...records].filter(([, { at }]) => at > askedAt);
+    records = new Map([...contributions.map((record) => [record.id, { record, at: askedAt }] as const), ...newer]);
   };
 
   /** Logs why a guest without a camera appears with initials in place of a picture. */

@@ -26,6 +26,10 @@ import { type Attempt, keepConnected } from './keepConnected';
 const RECEIVING = { inputReady: true, inputStatus: 'receiving', status: 'receiving' } as const;
 const OFFLINE = { inputReady: false, inputStatus: 'offline', status: 'offline' } as const;
 const NO_SIZE = { videoWidth: undefined, videoHeight: undefined };
+/** An encoder may begin at any moment, and each try is one short request. */
+const LONGEST_ENCODER_PAUSE_MS = 4000;
+/** Of these tries, so that the service is asked about every half minute. */
+const CHECKS_INPUT_EVERY = 8;
 /** How long a guest's app may take to send on a new connection after the host has muted or unmuted them. */
 const SENDS_ANEW_WITHIN_MS = 15_000;
 const SENDING = ['connected', 'receiving', 'ready'];
@@ -40,8 +44,14 @@ type Given = {
   addLog: (line: string) => void;
 };
 
+/** Half a second, then up to four. */
+const encoderPauseAfterMs = (failures: number): number => Math.min(LONGEST_ENCODER_PAUSE_MS, 250 * 2 ** failures);
+
+/** Some services offer an encoder's picture over WebRTC alone. */
 const isEncoderReceived = (relay: RelayRecord): boolean =>
-  isRtmpInput(relay) && (relay.activated === true || relay.isWatched === true) && streamAddressOf(relay) !== '';
+  isRtmpInput(relay) &&
+  (relay.activated === true || relay.isWatched === true) &&
+  (streamAddressOf(relay) !== '' || Boolean(relay.whepPreviewUrl && relay.authorization?.token));
 
 /** Does not depend on the layers: a guest who is not shown is still heard. */
 const isGuestReceived = (relay: RelayRecord): boolean =>
@@ -97,6 +107,12 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
     pictures.set(relayId, picture);
   };
 
+  /** Without a track, the sound ends. */
+  const hear = (relay: RelayRecord, tracks: MediaStreamTrack[] = []) => {
+    if (isRtmpInput(relay) || streamAddressOf(relay)) sound.actions.setEncoderTrack(relay, tracks[0] ?? null);
+    else sound.actions.injectGuestTrack(voiceOf(relay), new MediaStream(tracks), guestNameOf(relay));
+  };
+
   const connectGuest = async (
     asked: RelayRecord,
     { signal, lost }: Attempt,
@@ -127,13 +143,16 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
       },
       // A shared screen on which nothing moves sends few pictures, so this says nothing about it.
       ...(!isSharedScreen(asked) && {
-        onVideoFlow: (videoFlowing) => list.patchRelay(asked.id, { videoFlowing, videoFlowingAt: Date.now() }),
+        onVideoFlow: (videoFlowing) => {
+          list.patchRelay(asked.id, { videoFlowing, videoFlowingAt: Date.now() });
+          if (videoFlowing && isRtmpInput(asked)) list.patchRelay(asked.id, RECEIVING);
+        },
       }),
     });
     if (signal.aborted) return;
     const [picture] = stream.getVideoTracks();
     if (picture) show(asked.id, picture);
-    sound.actions.injectGuestTrack(voiceOf(asked), new MediaStream(stream.getAudioTracks()), guestNameOf(asked));
+    hear(asked, stream.getAudioTracks());
     // With the camera off, forget the old size, so that their name stays in the tile until this connection brings a
     // picture.
     const noPicture = relay()?.contributorVideoMuted && NO_SIZE;
@@ -178,6 +197,7 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
     return keepConnected({
       store,
       ended,
+      ...(kind() === 'RTMP' && { pauseMsAfter: encoderPauseAfterMs }),
       connect: async (attempt) => {
         const asked = relay();
         if (!asked) return;
@@ -199,9 +219,12 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
       onFailure: (problem, _pauseMs, failures) => {
         const asked = relay();
         if (asked && failures === 1) addLog(`[remote] ${kind()} preview failed for ${guestNameOf(asked)}: ${problem}`);
-        change({ subscribeStatus: 'error', subscribeError: problem });
+        // Some services refuse the address until the encoder sends. Then nothing is wrong yet.
+        const isAwaited = asked !== undefined && isRtmpInput(asked) && !asked.inputReady;
+        change({ subscribeStatus: 'error', subscribeError: isAwaited ? '' : problem });
         // The token may have expired. For guests, the list brings a new one; for the encoder, ask for it.
-        if (asked && isRtmpInput(asked)) void checkInput();
+        const isDue = kind() === 'WHEP' || failures % CHECKS_INPUT_EVERY === 1;
+        if (asked && isRtmpInput(asked) && isDue) void checkInput();
       },
     });
   };
@@ -210,8 +233,7 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
     const ending = new AbortController();
     receive(relay.id, ending.signal);
     const end = () => {
-      if (streamAddressOf(relay)) sound.actions.setEncoderTrack(relay, null);
-      else sound.actions.injectGuestTrack(voiceOf(relay), new MediaStream());
+      hear(relay);
       ending.abort();
     };
     lines.set(relay.id, { address: addressOf(relay), end });
