@@ -171,6 +171,7 @@ test('an operator draws over a picture, and the eraser leaves the picture whole'
   await handle(page, 'Draw').click();
   await page.getByLabel('Drawing line and eraser width').fill('32');
   expect(await handle(page, 'Erase all').count()).toBe(0);
+  // A click without movement draws nothing.
   await surface.click();
   await drag(surface, by(200, 0));
   expect([...(await look()).subarray(0, 3)]).toEqual([0xb9, 0x80, 0xff]);
@@ -179,8 +180,7 @@ test('an operator draws over a picture, and the eraser leaves the picture whole'
   await drag(surface, by(0, 100));
   expect(await look()).toEqual(untouched);
   await saved().toMatchObject({
-    // A single press makes a dot.
-    drawingStrokes: [{ tool: 'draw' }, { tool: 'draw', brush: 'pen', size: 32 }, { tool: 'erase' }],
+    drawingStrokes: [{ tool: 'draw', brush: 'pen', size: 32 }, { tool: 'erase' }],
     imageLayers: [{ x: 160, y: 90 }],
   });
 

@@ -82,7 +82,14 @@ test('a page is added by its address, and answers mouse and keys as in a browser
   await page.keyboard.press('Escape');
   await stage.waitFor({ state: 'detached' });
 
-  await deleteSource(page, 'Web Overlay 1');
+  // On the canvas, an interactive page gets the mouse alone: the keys belong to the Studio.
+  await (await runtimeOf(page)).evaluate(({ store, actions }) =>
+    actions.updateWebSourceSettings(store.getState().webSources[0]?.id ?? '', { interactive: true }),
+  );
+  await sourceRow(page, 'Web Overlay 1').locator('.row__name').click();
+  await page.getByRole('application', { name: 'Web Overlay 1 web overlay' }).click();
+  await page.keyboard.press('Delete');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete', exact: true }).click();
   await eventually(
     () => leftovers(computer),
     ({ length }) => length === 0,

@@ -185,10 +185,8 @@ test('a source is copied, cut and pasted with the usual keys', async ({ enter })
   const { page } = await enter();
   await addText(page, 'Tomas Reyne');
   const texts = page.locator('[data-layer^="text:"]');
+  // Nothing is selected, so nothing happens: a dialog would cover the text.
   await page.keyboard.press('Control+C');
-  await page.getByText('Select a source on the canvas first.').waitFor();
-  await button(page, 'Got it').click();
-
   await texts.click();
   await page.keyboard.press('Control+X');
   await page.getByText('“Text 1” will be deleted from the canvas. Undo brings it back. Paste adds it again.').waitFor();

@@ -67,6 +67,8 @@ export type ProductionRecord = More & {
   webinar?: WebinarRoom;
   /** False for a Studio that has the production open while another Studio of the same account leads it. */
   isLeading?: boolean;
+  /** What the Studio that leads has reported last. */
+  hostMicMuted?: boolean;
 };
 
 export type Authorization = { scheme?: string; token?: string };

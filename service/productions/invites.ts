@@ -132,6 +132,7 @@ export const createInvites = ({ store, accounts, settings, presence }: Given) =>
       return invite;
     },
     isForWebinar: (code: unknown): boolean => withCode(code)?.webinarRole !== undefined,
+    moveEnd: (invite: Invite, expiresAt: string): Invite => change(invite, { expiresAt }),
     /** Guests who are already inside stay. */
     revoke: (invite: Invite): Invite => change(invite, { revokedAt: invite.revokedAt ?? new Date().toISOString() }),
     list: (productionId: string): Invite[] =>

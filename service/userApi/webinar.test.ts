@@ -218,14 +218,30 @@ test('a planned webinar waits beside the usual production, and is the open one o
   expect(await join(asFields(link).code)).toMatchObject({ message: expect.stringContaining('It begins on') });
   expect(await openProduction()).toBe(usual);
 
-  await ask('PATCH', `productions/${id}/webinar`, { state: 'open' });
+  const room = `productions/${id}/webinar`;
+  await ask('PATCH', room, { state: 'open' });
   expect([await openProduction(), (await join(asFields(link).code)).status]).toEqual([id, 200]);
+  // The rehearsal is over, and everybody is sent home.
+  await ask('PATCH', room, { state: 'rehearsal' });
+  expect((await ask('GET', `productions/${id}/contributions`)).body.contributions).toEqual([]);
+  expect([await openProduction(), (await join(asFields(link).code)).status]).toEqual([usual, 409]);
+  await ask('PATCH', room, { state: 'open' });
+  expect((await join(asFields(link).code)).status).toBe(200);
   await ask('POST', `productions/${id}/end`);
   expect(await openProduction()).toBe(usual);
   expect((await ask('GET', 'productions/webinars')).body.webinars).toEqual([]);
 
   const past = await ask('POST', 'productions/webinars', { scheduledFor: '2020-01-01T10:00:00Z' });
   expect([past.status, past.body.message]).toEqual([400, 'Choose a time in the future.']);
+});
+
+test('the link of a webinar that was moved is still good on the new day', async () => {
+  const inDays = (days: number) => new Date(Date.now() + days * 24 * 60 * 60_000);
+  const { production, link } = (await ask('POST', 'productions/webinars', { scheduledFor: inDays(1) })).body;
+  const room = `productions/${asFields(production).id}/webinar`;
+  await ask('PATCH', `${room}/schedule`, { scheduledFor: inDays(8) });
+  vi.useFakeTimers({ toFake: ['Date'], now: inDays(8) });
+  expect((await join(asFields(link).code)).message).toContain('not open yet');
 });
 
 test('the link of a webinar that the host only closed says a week later that it is over', async () => {

@@ -9,6 +9,10 @@ import type { UserServices } from './services';
 
 /** The public link still works when a webinar starts late. */
 const LINK_OUTLASTS_MS = 24 * 60 * 60_000;
+const linkEndOf = ({ webinar }: Production): string => {
+  const startsAt = Date.parse(webinar?.scheduledFor ?? '');
+  return new Date(startsAt + (webinar?.durationMinutes ?? 0) * 60_000 + LINK_OUTLASTS_MS).toISOString();
+};
 
 const personOf = ({ id, fullName, nickname, email }: Account, role: 'owner' | 'guest', name?: string) => ({
   userId: id,
@@ -28,8 +32,10 @@ export const webinarRoutes = ({ signIns, productions, mediaAddress, plain }: Use
   /** Only a Studio with the webinar on its canvas makes these calls. */
   const shown = (call: Call, production: Production) =>
     productions.shownToHost(production, signIns.signedIn(call).signIn.id, { hasStage: true });
+  const publicInvite = ({ id }: Production) =>
+    invites.list(id).find(({ webinarRole, revokedAt }) => webinarRole && !revokedAt);
   const planned = (call: Call, production: Production) => {
-    const invite = invites.list(production.id).find(({ webinarRole, revokedAt }) => webinarRole && !revokedAt);
+    const invite = publicInvite(production);
     const { code, universalLink, deepLink } = invite ? invites.created(invite, call.calledAt) : {};
     return { production: productions.shown(production), link: invite ? { code, universalLink, deepLink } : null };
   };
@@ -50,13 +56,11 @@ export const webinarRoutes = ({ signIns, productions, mediaAddress, plain }: Use
       const { account, signIn } = signIns.signedIn(call);
       needNickname(account, 'before you invite guests');
       const production = webinars.plan(account, call.body);
-      const { scheduledFor, durationMinutes } = production.webinar ?? {};
-      const endsAt = Date.parse(scheduledFor ?? '') + (durationMinutes ?? 0) * 60_000;
       invites.create(
         account,
         production,
         { name: 'Webinar', webinarRole: 'attendee', maxUses: 99, reserveSeats: false, allowBackstageChat: true },
-        { signInId: signIn.id, expiresAt: new Date(endsAt + LINK_OUTLASTS_MS).toISOString() },
+        { signInId: signIn.id, expiresAt: linkEndOf(production) },
       );
       return planned(call, production);
     },
@@ -64,21 +68,25 @@ export const webinarRoutes = ({ signIns, productions, mediaAddress, plain }: Use
       const { account } = signIns.signedIn(call);
       return { webinars: webinars.plannedBy(account).map((production) => planned(call, production)) };
     },
-    'PATCH productions/:productionId/webinar/schedule': (call) =>
-      planned(call, webinars.changePlan(own(call).production, call.body)),
+    'PATCH productions/:productionId/webinar/schedule': (call) => {
+      const production = webinars.changePlan(own(call).production, call.body);
+      const invite = publicInvite(production);
+      if (invite && isPlanned(production)) invites.moveEnd(invite, linkEndOf(production));
+      return planned(call, production);
+    },
 
     'PATCH productions/:productionId/webinar': async (call) => {
       const { production: before, signIn } = own(call);
+      const closes = call.body.state === 'closed' || call.body.state === 'rehearsal';
       // One that only looks in on a webinar closes nothing when it goes back.
-      if (call.body.state === 'closed' && !productions.mayClose(before, signIn.id))
-        return { production: shown(call, before) };
+      if (closes && !productions.mayClose(before, signIn.id)) return { production: shown(call, before) };
       if (call.body.state === 'open' && !isRoomOpen(before)) {
         signIns.signedInAsOwner(call);
         if (!isPlanned(before)) productions.checkNotLiveElsewhere(before, signIn.id);
       }
       const production = webinars.configure(before, call.body, signIn.id);
-      if (production.webinar?.state === 'closed') await productions.emptyRoom(production, 'production-ended');
-      if (production.webinar?.state === 'closed' && plain.has('fresh'))
+      if (closes) await productions.emptyRoom(production, 'production-ended');
+      if (call.body.state === 'closed' && plain.has('fresh'))
         return { production: shown(call, productions.endWebinar(production)) };
       contributions.admitAll(production);
       if (call.body.everyoneOnStage === true)

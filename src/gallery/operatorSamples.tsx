@@ -105,7 +105,7 @@ export const Health = float(
   <StreamHealthPage
     metrics={ON_AIR.streamMetrics ?? { fps: 0, bitrateKbps: 0, time: '' }}
     quality={defaultQuality}
-    online
+    network={{ online: true, latencyMs: 42, effectiveType: '4g', downlink: 10, rtt: 50 }}
     history={Array.from({ length: 44 }, (_, index) => 5800 + Math.round(Math.sin(index / 3) * 900))}
   />,
 );

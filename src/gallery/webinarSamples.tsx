@@ -31,7 +31,7 @@ const link = {
   sourceType: 'mobile-device' as const,
   status: 'waiting',
   stage: 'hidden',
-  inviteWebinarRole: 'attendee',
+  inviteWebinarRole: 'attendee' as const,
   inviteStatus: 'active',
   inviteUrl: 'https://varnelo.example/production/join?code=HARB0R42',
 };

@@ -75,14 +75,14 @@ test('several requests for the link open one room with one link, and a guest inv
 });
 
 test('the next room has a new link, its waiting room is on, and the meeting mode is off', async () => {
-  const { room, link, switchSystem, store } = await openWebinar();
+  const { room, people, link, switchSystem, store } = await openWebinar();
   const rules = () => {
     const { everyoneOnStage, waitingRoom, joinMuted } = store.getState().remoteProduction?.webinar ?? {};
     return { everyoneOnStage, waitingRoom, joinMuted };
   };
   const copy = () => room.actions.copyInvite().catch(() => {});
   await copy();
-  await room.actions.setMeetingMode(true);
+  await people.setMeetingMode(true);
   await room.actions.setEntry('waitingRoom', false);
   await room.actions.setEntry('joinMuted', true);
   expect(rules()).toEqual({ everyoneOnStage: true, waitingRoom: false, joinMuted: true });
@@ -174,7 +174,7 @@ test.each([
   expect([system(), countOf('end'), world.webinar?.state]).toEqual([
     'studio',
     given.ends ? 1 : 0,
-    given.ends ? 'open' : 'closed',
+    given.ends ? undefined : 'closed',
   ]);
 });
 
@@ -184,7 +184,7 @@ test('between two groups, the host closes the room and keeps its link', async ()
   await comeIn('ana');
   room.actions.requestEnd();
   await room.actions.answerQuestion('close');
-  expect([system(), countOf('end'), world.webinar?.state]).toEqual(['varbinar', 0, 'closed']);
+  expect([system(), countOf('end'), world.webinar?.state]).toEqual(['varbinar', 0, 'rehearsal']);
 });
 
 test('a room stays open after a broadcast, and no second one opens beside it', async () => {
@@ -247,7 +247,7 @@ test('after a rehearsal the guests are sent home, and the planned webinar stays'
   expect([system(), countOf('end'), world.webinar?.state, store.getState().remoteProduction?.id]).toEqual([
     'studio',
     0,
-    'closed',
+    'rehearsal',
     'p2',
   ]);
 });
@@ -297,6 +297,36 @@ test('during a recording, the link of a webinar does not open it, and Studio say
     'Stop the recording before switching.',
     0,
   ]);
+});
+
+test('after a meeting, whoever was on stage before stays there, and the others go back to the audience', async () => {
+  const { people, comeIn, change, relay } = await openWebinar();
+  for (const [name, webinarRole] of Object.entries({ ana: 'speaker', ben: 'attendee', cy: 'attendee', dee: 'cohost' }))
+    await comeIn(name, { webinarRole, status: 'vero' });
+  await people.setMeetingMode(true);
+  for (const name of ['ben', 'cy']) await change(name, { webinarRole: 'speaker' });
+  await comeIn('eve', { webinarRole: 'speaker', admissionStatus: 'pending' });
+  people.makeCohost('production:cy');
+  await settle();
+  await people.setMeetingMode(false);
+  await settle();
+  const parts = ['ana', 'ben', 'cy', 'dee', 'eve'].map((name) => relay(name)?.webinarRole);
+  expect(parts).toEqual(['speaker', 'attendee', 'cohost', 'cohost', 'attendee']);
+  expect([relay('ben')?.remoteAudioMuted, relay('eve')?.remoteAudioMuted]).toEqual([true, false]);
+  // Only people on stage can be heard now, and they stay on.
+  expect(await people.muteAll()).toBe(false);
+});
+
+test('"Cancel" on the webinar that is open here asks whether to end it for everybody', async () => {
+  const { room, store } = await openWebinar();
+  const plan = { production: { id: 'p1' }, link: null };
+  room.actions.requestCancel(plan);
+  expect(room.store.getState().question?.about).toBe('cancel');
+  await room.actions.copyInvite().catch(() => {});
+  room.actions.requestCancel(plan);
+  expect(room.store.getState().question?.about).toBe('end');
+  room.actions.requestCancel({ production: { id: 'next week' }, link: null });
+  expect([store.getState().remoteProduction?.id, room.store.getState().question?.about]).toEqual(['p1', 'cancel']);
 });
 
 test('people come on stage once, and stay hidden if the operator hides them', async () => {

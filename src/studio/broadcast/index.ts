@@ -27,7 +27,7 @@ export { DestinationsMonitor } from './surfaces/DestinationsMonitor';
 export { ReadyCheck } from './surfaces/ReadyCheck';
 export { StreamHealth } from './surfaces/StreamHealth';
 export { awaitSound, HEARD_AGAIN, type HeldSound } from './takeover/awaitSound';
-export { MICROPHONES_MUTED, RESUMES_WITHIN_MS, withDevicesClosed } from './takeover/longGap';
+export { MICROPHONES_MUTED, RESUMES_WITHIN_MS, withDevicesClosed, withMicrophonesMuted } from './takeover/longGap';
 export {
   askForInterrupted,
   type Interrupted,

@@ -1,6 +1,6 @@
 import { type Composition, mediaOwnerIdOf } from '../composition';
 import { isInAnothersShow, type StudioState } from '../runtime';
-import { type Production, waitingScenes } from '../scenes';
+import { canvasOfScene, type Production, sceneFollowing, waitingScenes } from '../scenes';
 
 /** What the audience sees: the composition on Vero and, during a fade, the outgoing one. */
 export type Shown = { composition: Composition; outgoing: readonly Composition[] };
@@ -44,6 +44,13 @@ export const heldCompositions = (state: StudioState, { composition, outgoing }: 
 /** The scenes that go on air with one press, without a TAKE. Their pictures must be ready. */
 export const scenesWithinReach = (state: StudioState): Composition[] =>
   state.studioScreenMode === 'single' || state.veroSync || isInAnothersShow(state) ? waitingCanvases(state) : [];
+
+/** The scenes whose films and photos are loaded early: those within reach, and the one after the scene on Vero. */
+export const scenesSoon = (state: StudioState, { sceneId }: { sceneId: string }): Composition[] => {
+  const next = sceneFollowing(state.scenes, sceneId);
+  const canvas = next && canvasOfScene(state, next.id);
+  return [...(canvas ? [canvas] : []), ...scenesWithinReach(state)];
+};
 
 /**
  * The ids of the cameras, screens and web pages that must keep running. A page is known by its `mediaOwnerId`, since it

@@ -15,6 +15,7 @@ export {
   heldLayerIds,
   type OnAir,
   type Shown,
+  scenesSoon,
   scenesWithinReach,
 } from './heldLayers';
 export { createLayerCaptures, type LayerCaptures } from './layerCaptures';

@@ -3,6 +3,7 @@ import type {
   ListedInvite,
   PicturePublish,
   ProductionRecord,
+  WebinarRole,
 } from '../../../bridge/guests/production';
 import {
   asKnownHere,
@@ -11,11 +12,13 @@ import {
   type GuestRecord,
   type InviteLinks,
   inviteToRelay,
+  isAdmitted,
   isContributor,
   isGuestGone,
   isInviteSlot,
   isSharedScreen,
   isTurnedAway,
+  isWebinarOpen,
   keepUnchanged,
   mergeInviteLinks,
   mergeServerRelay,
@@ -25,7 +28,7 @@ import {
 } from '../remote';
 import type { StudioState } from '../runtime';
 import { reconcileGuestAudioChannels } from '../sound';
-
+import { pictureTargetOf } from './onAir/returns';
 import { type RemoteInvite, withRoomKept } from './state';
 
 /** The service's answers about one production. */
@@ -81,6 +84,31 @@ const namesOf = ({ guestNames, metGuests, absentGuests }: KnownGuests, known: re
   return kept.length === Object.keys(guestNames).length ? guestNames : Object.fromEntries(kept);
 };
 
+/**
+ * A list may not say which link is that of the webinar. Studio has noted the role of each link that it has made, and the
+ * link of a scheduled webinar is older than all others.
+ */
+const withRoles = (
+  invites: readonly ListedInvite[],
+  { webinar }: ProductionRecord,
+  notedRole: (invite: ListedInvite) => WebinarRole | undefined,
+): readonly ListedInvite[] => {
+  const hasRoles = invites.some(({ webinarRole }) => webinarRole);
+  const [oldest] = invites.toSorted((a, b) => Date.parse(a.createdAt) - Date.parse(b.createdAt));
+  return invites.map((invite) => {
+    const isOfSchedule = !hasRoles && Boolean(webinar?.scheduledFor) && invite === oldest;
+    const webinarRole = invite.webinarRole ?? notedRole(invite) ?? (isOfSchedule ? 'attendee' : undefined);
+    return webinarRole ? { ...invite, webinarRole } : invite;
+  });
+};
+
+/** All guests get one picture, so the address that one of them names serves the whole audience. */
+const pictureOfGuests = (guests: readonly RelayRecord[]): PicturePublish | undefined => {
+  const admitted = guests.filter((relay) => isAdmitted(relay) && !isGuestGone(relay) && relay.authorization?.token);
+  const target = pictureTargetOf(admitted);
+  return target && { whipUrl: target.url, authorization: target.authorization, iceServers: target.iceServers };
+};
+
 /** Applies a fresh list to the state. Unchanged parts stay the same objects, so nothing is drawn again for them. */
 export const withFreshList = <State extends KnownGuests>(
   state: State,
@@ -98,12 +126,16 @@ export const withFreshList = <State extends KnownGuests>(
     .map((relay) => keepUnchanged(held.get(relay.id), mergeServerRelay(held.get(relay.id), relay, askedAt)));
   const guests = listedGuests.filter((relay) => !isGuestGone(relay) || isTurnedAway(relay));
 
-  const offered = (invites ?? []).filter(({ id }) => !isRemoved(slotRelayId(production.id, id)));
+  const remoteProduction = keepUnchanged(state.remoteProduction ?? undefined, withRoomKept(state, production));
+  const slotOf = ({ id }: ListedInvite) => slotRelayId(production.id, id);
+  const notedRole = (invite: ListedInvite) =>
+    held.get(slotOf(invite))?.inviteWebinarRole ?? linksOf(invite.id)?.webinarRole;
+  const offered = withRoles(invites ?? [], remoteProduction, notedRole).filter((invite) => !isRemoved(slotOf(invite)));
   const knownSlots = state.relays.filter((relay) => isInviteSlot(relay) && relay.productionId === production.id);
   const listedSlots = offered
     .filter(({ status }) => status === 'active' || status === 'used')
     .map((invite, index) => {
-      const before = held.get(slotRelayId(production.id, invite.id));
+      const before = held.get(slotOf(invite));
       const links = before?.inviteUrl ? undefined : linksOf(invite.id);
       const slot = inviteToRelay(production, invite, index, links ?? {});
       return keepUnchanged(before, mergeInviteLinks(before, slot));
@@ -135,14 +167,15 @@ export const withFreshList = <State extends KnownGuests>(
     : null;
   const remoteInvite = isJustMade || !invites ? state.remoteInvite : listedInvite;
 
+  const audiencePicture = picturePublish ?? (isWebinarOpen({ remoteProduction }) ? pictureOfGuests(guests) : undefined);
   const next = {
     relays: isSameList ? state.relays : relays,
     isGuestListRead: true,
     absentGuests: absentAfter(state, listedGuests),
     guestNames: namesOf(state, listedGuests),
     ...reconcileGuestAudioChannels(relays, state),
-    remoteProduction: keepUnchanged(state.remoteProduction ?? undefined, withRoomKept(state, production)),
-    audiencePicture: picturePublish ? keepUnchanged(state.audiencePicture ?? undefined, picturePublish) : null,
+    remoteProduction,
+    audiencePicture: audiencePicture ? keepUnchanged(state.audiencePicture ?? undefined, audiencePicture) : null,
     remoteInvite: remoteInvite && keepUnchanged<RemoteInvite>(state.remoteInvite ?? undefined, remoteInvite),
   };
   const isNews = (Object.keys(next) as (keyof GuestState)[]).some((field) => next[field] !== state[field]);

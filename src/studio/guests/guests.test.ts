@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { AdmissionNotice } from '../../../bridge/guests/admission';
 import { patch } from '../../store';
 import { isRemoteCameraOff } from '../remote';
 import { invitationNotices } from './invitationNotices';
@@ -301,6 +302,36 @@ test('somebody whom the operator keeps waiting is not announced again every few 
   expect(await isRemindedOf()).toBe(true);
   guests.actions.keepGuestWaiting('production:ana');
   expect(await isRemindedOf()).toBe(false);
+});
+
+test('at the door of a webinar, one person rings, and notifications name the others once a minute and after an answer', async () => {
+  const { world, arrive, guests, store } = await openProduction();
+  patch(store, { system: 'varbinar' });
+  /** The notification that has appeared within these milliseconds. */
+  const told = async (milliseconds: number) => {
+    world.notice = null;
+    await pass(milliseconds);
+    const { buttons } = (world.notice as AdmissionNotice | null) ?? {};
+    return buttons?.map(({ label }) => label).filter((label) => !label.endsWith('all'));
+  };
+  const come = (name: string) => arrive(name, { admissionStatus: 'pending', webinarRole: 'attendee' });
+  come('ana');
+  expect(await told(0)).toEqual(['Decline', 'Approve']);
+  for (const name of ['ben', 'cy', 'dee']) {
+    come(name);
+    expect(await told(15_000)).toBeUndefined();
+  }
+  expect(await told(20_000)).toEqual(['Approve ben', 'Approve cy', 'Approve dee']);
+  expect(await told(120_000)).toBeUndefined();
+  await guests.actions.setGuestAdmission('production:dee', 'approved');
+  expect(await told(60_000)).toBeUndefined();
+
+  world.answer({ action: 'approve', ids: ['production:ben'] });
+  expect(await told(0)).toEqual(['Approve ana', 'Approve cy']);
+  world.failing.set('setContributionAdmission', 'The service is away.');
+  world.answer({ action: 'decline', ids: ['production:ana', 'production:cy'] });
+  await pass(0);
+  expect([world.notice?.body, world.rings]).toEqual(['Your answer was not saved: The service is away.', 1]);
 });
 
 test('a failed answer from a desktop notification is reported there, and can be repeated', async () => {

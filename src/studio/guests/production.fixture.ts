@@ -85,7 +85,9 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}, start: P
     end: () => {
       world.contributions = [];
       world.invites = [];
-      return { production: { ...production(), status: 'ended' }, terminatedContributions: 1 };
+      const ended = { ...production(), status: 'ended' };
+      world.webinar = undefined;
+      return { production: ended, terminatedContributions: 1 };
     },
     listContributions: () => ({ production: production(), contributions: world.contributions }),
     listInvites: () => ({ production: production(), invites: world.invites }),

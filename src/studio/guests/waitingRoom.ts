@@ -8,6 +8,8 @@ import { leadsProduction } from './state';
 import { buildAdmissionNotice, isPresentGuest, listWaitingGuests, type WaitingGuest } from './waitingGuests';
 
 const REPEAT_NOTICE_MS = 15_000;
+/** Many people come to a webinar, one after the other. */
+const NAME_NEWCOMERS_MS = 60_000;
 /** Whoever is back within this time, perhaps after loading their page again, is no newcomer. */
 const RETURNS_WITHIN_MS = 60_000;
 type Given = {
@@ -37,29 +39,43 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime, isRoo
   let isWaiting = false;
   let told = '[]';
   let repeating: ReturnType<typeof setInterval> | undefined;
+  let naming: ReturnType<typeof setInterval> | undefined;
+  /** Those about whom the last notification was. */
+  let named = new Set<string>();
 
   /** In somebody else's show, Studio asks about nobody. */
   const isAway = () => isInAnothersShow(store.getState());
   /** Leaves out guests whose answer is being sent. */
   const unanswered = () => (isAway() ? [] : listWaitingGuests(relaysHere()).filter(({ isSaving }) => !isSaving));
-  const notify = () => {
-    const notice = buildAdmissionNotice(unanswered());
+  const isInWebinar = () => store.getState().system === 'varbinar';
+  const notify = (waiting = unanswered()) => {
+    named = new Set(waiting.map(({ id }) => id));
+    const notice = buildAdmissionNotice(waiting);
     if (notice) host?.notify?.(notice).catch(() => {});
   };
   /** Not about people whom the operator keeps waiting. */
-  const remind = () => unanswered().some(({ id }) => !kept.has(id)) && notify();
+  const remind = () => !isInWebinar() && unanswered().some(({ id }) => !kept.has(id)) && notify();
+  /** Newcomers are first, because a notification has room for three names. */
+  const nameNewcomers = () => {
+    const waiting = unanswered();
+    const newcomers = waiting.filter(({ id }) => !named.has(id));
+    if (isInWebinar() && newcomers.length > 0) notify([...newcomers, ...waiting.filter(({ id }) => named.has(id))]);
+  };
   const announce = () => {
     const about = JSON.stringify(unanswered().map(({ id, name, error }) => [id, name, error]));
     if (about === told) return;
-    const wasEmpty = told === '[]';
     told = about;
     clearInterval(repeating);
-    if (about === '[]') host?.clear?.().catch(() => {});
-    else {
-      const isWebinar = store.getState().system === 'varbinar';
-      // Sixty people may wait for a webinar, and the host sees them in its list.
-      if (!isWebinar || wasEmpty) notify();
-      if (!isWebinar) repeating = setInterval(remind, REPEAT_NOTICE_MS);
+    if (about === '[]') {
+      clearInterval(naming);
+      naming = undefined;
+      host?.clear?.().catch(() => {});
+    } else if (isInWebinar()) {
+      // This clock goes on while more people come.
+      naming ??= setInterval(nameNewcomers, NAME_NEWCOMERS_MS);
+    } else {
+      notify();
+      repeating = setInterval(remind, REPEAT_NOTICE_MS);
     }
   };
 
@@ -104,11 +120,15 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime, isRoo
     if (rings) chime();
     tellWhoHears(newcomers);
     announce();
+    if (isFirst && isInWebinar()) notify();
   };
-  const answer = ({ action, ids }: { action: 'approve' | 'decline'; ids: string[] }) => {
+  const answer = async ({ action, ids }: { action: 'approve' | 'decline'; ids: string[] }) => {
     const status = action === 'approve' ? 'approved' : 'declined';
     // After a failure, the guest is announced again, with the reason.
-    for (const { id } of unanswered()) if (ids.includes(id)) setGuestAdmission(id, status).catch(() => {});
+    const answered = unanswered().filter(({ id }) => ids.includes(id));
+    await Promise.allSettled(answered.map(({ id }) => setGuestAdmission(id, status)));
+    // The answer has closed the notification, and the host may not see the webinar's list.
+    if (isInWebinar()) notify();
   };
   const stops = [
     watchFields(store, ['relays', 'system', 'remoteProduction', 'contributorSession', 'isGuestListRead'], follow),
@@ -125,6 +145,7 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime, isRoo
     dispose: () => {
       for (const stop of stops) stop?.();
       clearInterval(repeating);
+      clearInterval(naming);
       if (told !== '[]') host?.clear?.().catch(() => {});
     },
   };

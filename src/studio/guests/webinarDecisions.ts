@@ -40,7 +40,7 @@ export const createWebinarDecisions = ({ store, list, ask, production, expectGue
   const configureWebinar = async (settings: Settings): Promise<void> => {
     try {
       // A room that closes brings no new guests, so a late end of the last show stays due.
-      if (settings.state !== 'closed') await production.ensureOpen();
+      if (!settings.state || settings.state === 'open') await production.ensureOpen();
       const productionId = store.getState().remoteProduction?.id ?? '';
       const answer = await ask('configureWebinar', { productionId, ...settings });
       if (!isOpenProduction(store.getState(), productionId)) throw new Error('The production has ended meanwhile.');
@@ -128,10 +128,12 @@ export const createWebinarDecisions = ({ store, list, ask, production, expectGue
       const { webinar, isLeading } = state.remoteProduction ?? {};
       if (!isProductionOpen(state)) return;
       const isHeldElsewhere = isWebinarOpen(state) && isLeading === false;
+      // A "closed" production is no longer a webinar, and its link may be over.
+      const isKept = state.system === 'varbinar' || Boolean(webinar?.scheduledFor);
       // During a rehearsal, ordinary guests may have been given a role.
       const hasParts = state.relays.some(({ webinarRole }) => webinarRole);
       if (!isHeldElsewhere && (webinar?.enabled || hasParts))
-        await configureWebinar({ state: 'closed' }).catch((failure) => {
+        await configureWebinar({ state: isKept ? 'rehearsal' : 'closed' }).catch((failure) => {
           // If the room was not open, a failure does not matter.
           if (isWebinarOpen(state)) throw failure;
         });

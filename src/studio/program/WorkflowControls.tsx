@@ -1,5 +1,5 @@
 import './program.css';
-import { Button, NumberField, Segments, Slider, Switch } from '../../ui';
+import { Button, NumberField, Segments, Slider, Switch, usePopover } from '../../ui';
 import { isBroadcasting, isContributing, isInAnothersShow, type StudioState, useStudio } from '../runtime';
 import { useCanvas } from '../scenes';
 import { useProgram } from './createProgram';
@@ -22,10 +22,27 @@ const LONGEST_SLID_MS = 10_000;
 
 const takesByHand = (state: StudioState): boolean => state.studioScreenMode === 'studio' && !isInAnothersShow(state);
 
+/** In a narrow window, a key shows the duration and opens its field. */
 const FadeDuration = ({ isCut }: { isCut: boolean }) => {
   const ms = useStudio((state) => Math.round(state.fadeSeconds * 1000));
   const { setFadeSeconds } = useProgram().actions;
   const setMs = (next: number) => setFadeSeconds(next / 1000);
+  const field = (
+    <NumberField
+      label="Fade duration in milliseconds"
+      hideLabel
+      isQuiet
+      value={ms}
+      min={100}
+      max={30_000}
+      step={10}
+      unit="ms"
+      onChange={setMs}
+    />
+  );
+  const { buttonProps, popover } = usePopover('Fade duration', () => field, 'transition-popover');
+  // The key has room for two digits.
+  const seconds = `${Number((ms / 1000).toFixed(ms < 9950 ? 1 : 0))} s`;
   return (
     <>
       <Slider
@@ -40,23 +57,18 @@ const FadeDuration = ({ isCut }: { isCut: boolean }) => {
         onSlide={setMs}
         onChange={setMs}
       />
-      <span className="transition__length">
-        {isCut ? (
-          <span className="legend">Instant</span>
-        ) : (
-          <NumberField
-            label="Fade duration in milliseconds"
-            hideLabel
-            isQuiet
-            value={ms}
-            min={100}
-            max={30_000}
-            step={10}
-            unit="ms"
-            onChange={setMs}
-          />
-        )}
-      </span>
+      <span className="transition__length">{isCut ? <span className="legend">Instant</span> : field}</span>
+      <Button
+        {...buttonProps}
+        kind="quiet"
+        size="l"
+        className="transition__key"
+        aria-label={`Fade duration: ${seconds}`}
+        disabled={isCut}
+      >
+        {seconds}
+      </Button>
+      {popover}
     </>
   );
 };

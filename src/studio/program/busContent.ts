@@ -1,5 +1,5 @@
 import { type Store, watch, watchFields } from '../../store';
-import { scenesWithinReach } from '../capture';
+import { scenesSoon } from '../capture';
 import { COMPOSITION_FIELDS, type Composition, type ImageLayer, isBuiltInShown, isNotHidden } from '../composition';
 import { type ChatLine, chatLines, continuousBackground } from '../drawing';
 import { guestLooksOf } from '../remote';
@@ -65,11 +65,12 @@ export const programContent = ({ store, previews, onAir }: Given): Content => {
   return {
     content: () => {
       const state = store.getState();
-      const { composition } = onAir.getState();
+      const taken = onAir.getState();
+      const { composition } = taken;
       return {
         ...surroundings(state),
-        take: takeOf(onAir.getState()),
-        soon: scenesWithinReach(state).flatMap(({ imageLayers }) => imageLayers.flatMap(addressIfSeen)),
+        take: takeOf(taken),
+        soon: scenesSoon(state, taken).flatMap(({ imageLayers }) => imageLayers.flatMap(addressIfSeen)),
         ...(isSingle()
           ? { composition: withPreviews(composition, previews.getState()) }
           : { composition, standby: state }),

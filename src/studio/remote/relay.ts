@@ -1,4 +1,4 @@
-import type { AdmissionStatus, Authorization, TallyState } from '../../../bridge/guests/production';
+import type { AdmissionStatus, Authorization, TallyState, WebinarRole } from '../../../bridge/guests/production';
 
 /** The fields of every relay. */
 type Shared = {
@@ -119,7 +119,7 @@ type OfInvitation = {
   inviteRequiresAuth?: boolean;
   inviteAllowsBackstage?: boolean;
   inviteRole?: string;
-  inviteWebinarRole?: string;
+  inviteWebinarRole?: WebinarRole;
   inviteStatus?: string;
   inviteExpiresAt?: string;
   inviteMaxUses?: number;

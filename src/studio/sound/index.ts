@@ -10,6 +10,7 @@ export { useIsHeardOnceLetIn } from './groupsPanel/mixerGuests';
 export { MISSED } from './guard/followMissed';
 export { noticedOf, type Watched } from './guard/missed';
 export { missedWords } from './guard/missedWords';
+export { isRoomClosed } from './guard/roomClosed';
 export { listenersOf, showOf, type UnheardBecause, whyUnheard } from './guard/whyUnheard';
 export { GuestMutedBadge, HostMutedBadge } from './guests/GuestMuted';
 export { BACKSTAGE_GROUP_ID, listGuestGroups } from './guests/guestGroups';

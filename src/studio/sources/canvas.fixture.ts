@@ -10,12 +10,12 @@ export const canvasWith = (
   isEditingText?: () => boolean,
 ) => {
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...fields });
-  const { actions, endStep } = createCanvas({
+  const { actions, endStep, changeHistory } = createCanvas({
     store,
     previews: createCanvasPreviews(new EventTarget() as Window),
     addLog: () => {},
     captures: { share: () => true, streamOf: () => stream },
     isEditingText,
   });
-  return { store, actions, endStep };
+  return { store, actions, endStep, changeHistory };
 };

@@ -2,6 +2,7 @@ import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import type { MediaKind } from '../../../bridge/media/media';
 import { createStore, type Store } from '../../store';
 import { createArea, type Notices, type StudioState } from '../runtime';
+import type { Canvas } from '../scenes';
 import { closeWithLayer, editedLayerOf } from './dialogs/editedLayer';
 import { createFilterEditing } from './filters/filterEditing';
 import { createShareSoundHint } from './hint/shareSoundHint';
@@ -15,6 +16,7 @@ type Given = {
   bridge: VarNeloBridge;
   canvas: TextOperations & ImageOperations;
   endStep: () => void;
+  changeHistory: Canvas['changeHistory'];
   webOverlays: Parameters<typeof createWebOverlayEditing>[0]['webOverlays'];
   notices: Notices;
   levelOf: (channel: string) => number;
@@ -25,7 +27,7 @@ type Given = {
 export const createSourceDialogs = ({ store, bridge, canvas, notices, levelOf, storage, ...given }: Given) => {
   const dialog = createStore<OpenSourceDialog>(null);
   const openSourceDialog = (kind: SourceDialogKind) => dialog.update(() => ({ kind }));
-  const text = createTextEditing({ store, dialog, texts: canvas, endStep: given.endStep });
+  const text = createTextEditing({ store, dialog, texts: canvas, ...given });
   const images = createImageLibrary({ store, dialog, assets: bridge.assets, layers: canvas, notices });
   const filters = createFilterEditing({ store, dialog, assets: bridge.assets, notices });
   const webOverlays = createWebOverlayEditing({ store, dialog, webOverlays: given.webOverlays });

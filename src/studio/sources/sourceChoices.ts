@@ -36,11 +36,12 @@ export type SourceChoice = {
   onSelect: () => void;
 };
 
-/** These are listed only where they are available. Any other unavailable kind is listed, but dimmed. */
-const LISTED_WHERE_SERVED: readonly SourceChoiceKey[] = ['rtmp', 'daw-audio'];
-
-export const listSourceChoices = (adders: Partial<Record<SourceChoiceKey, () => void>>): SourceChoice[] =>
-  SOURCE_KINDS.filter(({ key }) => !LISTED_WHERE_SERVED.includes(key) || adders[key]).map((kind) => ({
+/** A kind that cannot be added is dimmed, unless it is `unlisted`. */
+export const listSourceChoices = (
+  adders: Partial<Record<SourceChoiceKey, () => void>>,
+  unlisted: readonly SourceChoiceKey[] = [],
+): SourceChoice[] =>
+  SOURCE_KINDS.filter(({ key }) => !unlisted.includes(key)).map((kind) => ({
     ...kind,
     isDisabled: !adders[kind.key],
     onSelect: () => adders[kind.key]?.(),

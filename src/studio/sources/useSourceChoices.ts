@@ -1,8 +1,14 @@
-import { readStudioCapabilities } from '../../config/studioCapabilities';
+import { readStudioCapabilities, type StudioCapabilities } from '../../config/studioCapabilities';
 import { useCapture } from '../capture';
 import { isContributing, isInAnothersShow, useDialogs, useStudio } from '../runtime';
 import { useSourceDialogs } from './createSourceDialogs';
-import { listSourceChoices, type SourceChoice } from './sourceChoices';
+import { listSourceChoices, type SourceChoice, type SourceChoiceKey } from './sourceChoices';
+
+/** Some desktops cannot have these at all. In a browser they are dimmed, and a note says where they are. */
+const unlistedIn = ({ runtime, dawAudio, thirdPartyRtmpIngest }: StudioCapabilities): SourceChoiceKey[] =>
+  runtime === 'desktop'
+    ? [...(dawAudio ? [] : ['daw-audio' as const]), ...(thirdPartyRtmpIngest ? [] : ['rtmp' as const])]
+    : [];
 
 /** The kinds of source that can be added, for the dialog and the menu of the canvas. */
 export const useSourceChoices = (): SourceChoice[] => {
@@ -13,7 +19,7 @@ export const useSourceChoices = (): SourceChoice[] => {
   // Only the host of a show can invite guests. With the own phone, Studio still has its own.
   const canInvite = !useStudio(isInAnothersShow) && capabilities.remoteContributionInvites;
   const canReceive = !useStudio(isContributing) && capabilities.thirdPartyRtmpIngest;
-  return listSourceChoices({
+  const adders = {
     camera: () => openSourceDialog('camera'),
     screen: () => {
       closeSourceDialog();
@@ -33,5 +39,6 @@ export const useSourceChoices = (): SourceChoice[] => {
       : undefined,
     rtmp: canReceive ? () => openSourceDialog('rtmp') : undefined,
     web: capabilities.webOverlaySources ? () => openSourceDialog('web-library') : undefined,
-  });
+  };
+  return listSourceChoices(adders, unlistedIn(capabilities));
 };

@@ -7,7 +7,15 @@ import type {
 } from '../../../bridge/media/webOverlay';
 import { createStore, patch, watchFields } from '../../store';
 import type { LayerCaptures, OnAir } from '../capture';
-import { designFrameFor, FULL_CROP, isNotHidden, mediaOwnerIdOf, sameCrop, type WebSource } from '../composition';
+import {
+  type Composition,
+  designFrameFor,
+  FULL_CROP,
+  isNotHidden,
+  mediaOwnerIdOf,
+  sameCrop,
+  type WebSource,
+} from '../composition';
 import {
   createArea,
   isCanvasOnVero,
@@ -17,7 +25,13 @@ import {
   type StudioState,
   watchShowStart,
 } from '../runtime';
-import { type CanvasActions, nextNumberedName } from '../scenes';
+import {
+  type Canvas,
+  type CanvasActions,
+  type CanvasChange,
+  createAutomaticChanges,
+  nextNumberedName,
+} from '../scenes';
 import { type OverlayHost, type OverlayPage, runOverlayPage } from './overlayPage';
 import {
   fitPageInFrame,
@@ -34,6 +48,7 @@ type Given = {
   bridge: Pick<VarNeloBridge, 'webOverlay'>;
   captures: Pick<LayerCaptures, 'attach' | 'changeTrack' | 'setResting'>;
   layers: Pick<CanvasActions, 'addWebSource' | 'changeWebSource'>;
+  changeHistory: Canvas['changeHistory'];
   onAir: OnAir;
   /** The page takes over a running show. */
   hasBegun?: boolean;
@@ -62,12 +77,23 @@ const GONE = 'That overlay is no longer in the production.';
 const newOverlayId = (): string =>
   `web-${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 7).padEnd(5, '0')}`;
 
+/** Changes the layers that show this page. */
+const withPageChanged =
+  (pageId: string, changeOf: (layer: WebSource, canvas: Composition) => Partial<WebSource>): CanvasChange =>
+  (canvas) => {
+    const isShown = (layer: WebSource) => mediaOwnerIdOf(layer) === pageId;
+    if (!canvas.webSources.some(isShown)) return canvas;
+    const change = (layer: WebSource) => (isShown(layer) ? { ...layer, ...changeOf(layer, canvas) } : layer);
+    return { ...canvas, webSources: canvas.webSources.map(change) };
+  };
+
 /** Web pages as layers. A page runs while a layer needs it: on the canvas, in another scene or on Vero. */
 export const createWebOverlays = ({
   store,
   bridge,
   captures,
   layers,
+  changeHistory,
   onAir,
   hasBegun = false,
   notices,
@@ -75,6 +101,7 @@ export const createWebOverlays = ({
   openPictures = openPagePictures,
 }: Given) => {
   const host = bridge.webOverlay?.open && (bridge.webOverlay as OverlayHost);
+  const { inProduction } = createAutomaticChanges({ store, changeHistory });
   const pages = new Map<string, OverlayPage>();
   /** Keyed by page, because the layers in other scenes cannot be updated. */
   const errors = new Map<string, string>();
@@ -256,10 +283,11 @@ export const createWebOverlays = ({
     return { ok: true };
   };
 
+  /** `isInAllScenes`: a new address or size also goes to the other layers that show the page. */
   const updateWebSourceSettings = async (
     id: string,
     patch: Partial<WebOverlaySettings>,
-    isWanted = () => true,
+    { isWanted = (): boolean => true, isInAllScenes = false } = {},
   ): Promise<Outcome> => {
     const before = sourceOf(id);
     if (!before) return { ok: false, message: GONE };
@@ -281,13 +309,16 @@ export const createWebOverlays = ({
       void host?.close({ id: mediaOwnerId });
       return { ok: false, message: GONE };
     }
-    const page = { width: opened.width, height: opened.height };
-    const frame = designFrameFor(store.getState().orientation);
-    // A cropped part keeps its place.
-    const isWhole = sameCrop(source.crop, FULL_CROP);
-    const refitted = isResized && isWhole && refitOverlayBox(source, page, frame);
-    const changed = { ...value, ...page, ...refitted, mediaOwnerId };
+    const page = { url, width: opened.width, height: opened.height, mediaOwnerId };
+    const changeOf = (layer: WebSource, { orientation }: Pick<Composition, 'orientation'>): Partial<WebSource> => {
+      // A cropped part keeps its place.
+      const isWhole = sameCrop(layer.crop, FULL_CROP);
+      return { ...page, ...(isResized && isWhole && refitOverlayBox(layer, page, designFrameFor(orientation))) };
+    };
+    const changed = { ...value, ...changeOf(source, store.getState()) };
     run(mediaOwnerId, { ...source, ...changed }, opened.pictures);
+    // No step of undo, which would bring the old page back in the open scene alone.
+    if (isInAllScenes) inProduction(withPageChanged(mediaOwnerIdOf(source), changeOf));
     layers.changeWebSource(id, changed);
     return { ok: true };
   };

@@ -4,7 +4,7 @@ import { createStore } from '../../store';
 import { createLayerCaptures, heldLayerIds } from '../capture';
 import { type Composition, cloneComposition, emptyComposition } from '../composition';
 import type { StudioState } from '../runtime';
-import { createCanvas, createCanvasPreviews } from '../scenes';
+import { canvasesOf, createCanvas, createCanvasPreviews } from '../scenes';
 import { createDefaultStudioState } from '../studioState';
 import { createWebOverlays } from './createWebOverlays';
 
@@ -59,6 +59,7 @@ const productionWith = (fields: Partial<StudioState> = {}) => {
     store,
     captures,
     layers,
+    changeHistory: canvas.changeHistory,
     onAir,
     notices: { showNoticeModal: () => {} },
     addLog: () => {},
@@ -122,6 +123,28 @@ test('Vero keeps its page until the TAKE, whatever happens to it on Preview', as
   expect(await happened()).toEqual([]);
   take();
   expect(await happened()).toEqual(['close https://two.test/']);
+});
+
+test('a new address goes to all scenes with that page if the operator wants it, and undo leaves it', async () => {
+  const { actions, layers, store, take, happened } = productionWith();
+  layers.createScene('First half');
+  await actions.addWebOverlaySource({ url: 'one' });
+  layers.duplicateScene(store.getState().activeScene);
+  take();
+  const id = store.getState().webSources[0]?.id ?? '';
+  const addresses = () => canvasesOf(store.getState()).map(({ webSources }) => webSources[0]?.url);
+  await happened();
+  await actions.updateWebSourceSettings(id, { url: 'https://two.test' }, { isInAllScenes: true });
+  expect([addresses(), await happened()]).toEqual([
+    ['https://two.test/', 'https://two.test/'],
+    ['open https://two.test/'],
+  ]);
+  layers.undoCanvas();
+  expect(addresses()).toEqual(['https://two.test/', 'https://two.test/']);
+  take();
+  expect(await happened()).toEqual(['close one']);
+  await actions.updateWebSourceSettings(id, { url: 'https://three.test' });
+  expect(addresses()).toEqual(['https://three.test/', 'https://two.test/']);
 });
 
 test.each(['cancels', 'signs out'])(

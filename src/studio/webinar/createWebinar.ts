@@ -13,6 +13,7 @@ import { createPeopleActions } from './people/peopleActions';
 import { createPlans } from './plans/createPlans';
 import { nearestWebinar } from './plans/planTimes';
 import { createRoom } from './room/createRoom';
+import { keepHostMuted } from './room/keepHostMuted';
 import { createWebinarSettings, type PeopleTab } from './settings';
 import { createStage, type StageNeeds } from './stage/createStage';
 import { followTalking } from './talking/followTalking';
@@ -63,6 +64,7 @@ export const createWebinar = (given: Given) => {
     followMicSlots(store),
     logPeople(store, given.addLog),
     followRoom(store, settings),
+    keepHostMuted(store, given.notices),
     ...(given.hasScreenPicker ? [] : [watchNewShares(store, stage.showScreens)]),
     followTalking({ ...given, ask: guests.ask, setTalking: stage.actions.setTalking }),
     watch(store, ({ system }) => system, readPlans),

@@ -28,6 +28,7 @@ import {
   scheduleTimeToIso,
   upcomingWebinars,
 } from './plans/planTimes';
+import { keepHostMuted } from './room/keepHostMuted';
 import { watchNewShares } from './workspace/newShares';
 
 const attendee = (id: string, fields: Partial<GuestRecord> = {}): GuestRecord => ({
@@ -227,4 +228,27 @@ test('only a screen that is added to the open stage is a new one', () => {
   patch(store, { system: 'studio', screenShares: [share('game')] });
   expect(onNew).toHaveBeenCalledTimes(1);
   stop();
+});
+
+test.each([
+  { before: 'another Studio', hostMicMuted: true, isMuted: true },
+  { before: 'another Studio', hostMicMuted: false, isMuted: false },
+  { before: 'nobody', hostMicMuted: true, isMuted: false },
+])('held by $before before, with its host muted: $hostMicMuted; here, the microphone is muted: $isMuted', (given) => {
+  const webinar = { enabled: true, state: 'open' as const };
+  const remoteProduction = { id: 'p', webinar, isLeading: false, hostMicMuted: given.hostMicMuted };
+  const channels = { Mic: { gain: 75, muted: false }, Master: { gain: 75, muted: false } };
+  const start = given.before === 'nobody' ? null : remoteProduction;
+  const store = createStore<StudioState>({
+    ...createDefaultStudioState(null),
+    system: 'varbinar',
+    channels,
+    remoteProduction: start,
+  });
+  const told = vi.fn();
+  keepHostMuted(store, { showNoticeModal: told });
+  patch(store, { remoteProduction: { ...remoteProduction, isLeading: true } });
+  const { Mic, Master } = store.getState().channels;
+  // Speakers are still heard.
+  expect([Mic?.muted, Master?.muted, told.mock.calls.length]).toEqual([given.isMuted, false, given.isMuted ? 1 : 0]);
 });

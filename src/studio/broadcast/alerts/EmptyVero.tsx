@@ -3,8 +3,8 @@ import { Button, Notice } from '../../../ui';
 import { isCompositionEmpty, isSceneBlank } from '../../composition';
 import { useProgram } from '../../program';
 import { type StudioState, useOpenMatters, useStore, useStudio } from '../../runtime';
-import { isMasterSilent } from '../../sound';
 import { useIsOnlyRecorded } from './useIsOnlyRecorded';
+import { useIsRoomClosed } from './useIsRoomClosed';
 
 /** With two screens, Vero stays empty until the operator presses TAKE. */
 export const useIsVeroEmpty = (): boolean => {
@@ -13,14 +13,15 @@ export const useIsVeroEmpty = (): boolean => {
   return isEmpty && takesByHand;
 };
 
-/** In a closed session, with Vero muted, an empty scene is meant, and TAKE would show the people on Preview. */
-export const isTakeMissing = (state: StudioState): boolean =>
-  (state.isVero || state.isRecordingLocal) && !isSceneBlank(state) && !isMasterSilent(state.channels);
+/** In a closed session, an empty scene is meant, and TAKE would show the people on Preview. */
+export const isTakeMissing = (state: StudioState, isRoomClosed: boolean): boolean =>
+  (state.isVero || state.isRecordingLocal) && !isSceneBlank(state) && !isRoomClosed;
 
 /** For an operator who sees a picture on Preview and has not noticed that Vero is empty. */
 export const EmptyVeroAlert = () => {
   const isEmpty = useIsVeroEmpty();
-  const isMissing = useStudio(isTakeMissing);
+  const isRoomClosed = useIsRoomClosed();
+  const isMissing = useStudio((state) => isTakeMissing(state, isRoomClosed));
   const isOnlyRecorded = useIsOnlyRecorded();
   const { takeProgram } = useProgram().actions;
   const { open, close } = useOpenMatters('empty-vero', isEmpty && isMissing ? ['empty'] : []);

@@ -6,20 +6,17 @@ import { createDefaultStudioState } from '../../studioState';
 import { mayBeHeard, namesForTake } from './NotOnVero';
 
 const place = { x: 0, y: 0, w: 960, h: 540, visible: true, enabled: true };
-const closed = { channels: { Master: { gain: 75, muted: true } } };
-const fadedOut = { channels: { Master: { gain: 2, muted: false } } };
 
-test.each<[when: string, more: Partial<StudioState>, names: string]>([
+test.each<[when: string, more: Partial<StudioState>, names: string, isRoomClosed?: boolean]>([
   ['on air', { isVero: true }, 'Eva'],
   ['in a recording', { isRecordingLocal: true }, 'Eva'],
-  ['in a closed session, with Vero muted', { isVero: true, ...closed }, ''],
-  ['in a closed session, with Vero faded out', { isVero: true, ...fadedOut }, ''],
+  ['in a closed session', { isVero: true }, '', true],
   ['while another scene is prepared', { isVero: true, activeScene: 'chamber' }, ''],
-])('a guest is let in %s, and TAKE is offered for “%s”', (_when, more, names) => {
+])('a guest is let in %s, and TAKE is offered for “%s”', (_when, more, names, isRoomClosed) => {
   const state = { ...createDefaultStudioState(null), activeScene: 'break', isVero: false };
   const picture = { id: 'picture', name: 'Back at eight', url: 'data:,', ...place };
   const imageLayers = [picture as StudioState['imageLayers'][number]];
-  const onAir = { sceneId: 'break', composition: { ...cloneComposition(state), imageLayers } };
+  const onAir = { sceneId: 'break', composition: { ...cloneComposition(state), imageLayers }, isRoomClosed };
   const eva = { id: 'eva', relayId: 'eva', name: 'Eva', ...place } as RemoteSource;
   expect(namesForTake({ ...state, imageLayers, remoteSources: [eva], ...more }, onAir, 'guests')).toBe(names);
 });
@@ -102,12 +99,12 @@ test.each<[what: string, edit: Partial<StudioState>, removals: string]>([
   ],
   ['somebody takes the place of the camera', { cameraSources: [], remoteSources: [ana, late] }, ''],
   ['a picture that may be for the room alone replaces another', { imageLayers: [pause] }, ''],
-])('in a closed session, with Vero muted, %s on Preview', (_what, edit, removals) => {
+])('in a closed session, %s on Preview', (_what, edit, removals) => {
   const takesLearned = { sources: 2, guests: 2, removals: 2 };
-  const session = { ...closed, takesLearned, activeScene: 'show', isVero: true };
+  const session = { takesLearned, activeScene: 'show', isVero: true };
   const state = { ...createDefaultStudioState(null), ...show, ...session, ...edit };
   const namesOf = (kind: 'sources' | 'guests' | 'removals') =>
-    namesForTake(state, { sceneId: 'show', composition: show }, kind);
+    namesForTake(state, { sceneId: 'show', composition: show, isRoomClosed: true }, kind);
   expect([namesOf('sources'), namesOf('guests'), namesOf('removals')]).toEqual(['', '', removals]);
 });
 

@@ -19,8 +19,9 @@ import {
   useProgram,
 } from '../../program';
 import { isCanvasOnVero, type StudioState, useOpenMatters, useStore, useStudio, useStudioStore } from '../../runtime';
-import { type Hearing, isHeardUnseen, isMasterSilent, useSound, whyUnheard } from '../../sound';
+import { type Hearing, isHeardUnseen, useSound, whyUnheard } from '../../sound';
 import { useIsOnlyRecorded } from './useIsOnlyRecorded';
+import { useIsRoomClosed } from './useIsRoomClosed';
 
 /** After so many TAKEs that changed what viewers see, the operator knows what TAKE is for. */
 const TAKES_TO_LEARN = 2;
@@ -28,7 +29,7 @@ const NAMES = new Intl.ListFormat('en-GB');
 
 type Kind = keyof TakesLearned;
 /** `lost` are the shares whose window has closed: Vero still has their layers, but viewers no longer see them. */
-type Shown = Pick<OnAir, 'composition' | 'sceneId'> & { lost?: readonly ScreenSource[] };
+type Shown = Pick<OnAir, 'composition' | 'sceneId'> & { lost?: readonly ScreenSource[]; isRoomClosed?: boolean };
 
 const nameOf = (layer: Pick<CanvasSource, 'id' | 'name'>): string =>
   isGuestLayer(layer) ? layer.name : `“${layer.name}”`;
@@ -40,12 +41,12 @@ const isPersonIn =
   (layer: Pick<CanvasSource, 'id'>): boolean =>
     peopleIn(composition).some(({ id }) => id === layer.id);
 
-const differences = (kind: Kind, state: StudioState, { composition, lost = [] }: Shown): string[] => {
+const differences = (kind: Kind, state: StudioState, { composition, lost = [], isRoomClosed }: Shown): string[] => {
   const added = newToVero(state, composition);
   const left = leftOnVero(state, composition).filter(({ layer }) => !lost.some(({ id }) => id === layer.id));
-  // While Vero is muted, people may believe that nobody sees them either. So TAKE is offered only to take people out of
+  // In a closed session, people may believe that nobody sees them either. So TAKE is offered only to take people out of
   // the picture, and not if it would bring others.
-  if (isMasterSilent(state.channels)) {
+  if (isRoomClosed) {
     if (kind !== 'removals' || added.some(isPersonIn(state))) return [];
     return left.flatMap(({ layer }) => (isPersonIn(composition)(layer) ? nameOf(layer) : []));
   }
@@ -63,11 +64,10 @@ export const namesForTake = (state: StudioState, shown: Shown, kind: Kind): stri
   const isWatched = (state.isVero || state.isRecordingLocal) && !isCanvasOnVero(state);
   // An empty Vero has a notice of its own.
   if (!isWatched || isCompositionEmpty(shown.composition)) return '';
-  const isClosedSession = isMasterSilent(state.channels);
   // Another scene is still being prepared. In a closed session, it may be the picture that was to hide the room.
-  if (state.activeScene !== shown.sceneId && !isClosedSession) return '';
+  if (state.activeScene !== shown.sceneId && !shown.isRoomClosed) return '';
   // Whoever knows TAKE is told only what would cost the show: people who believe themselves unseen, or a black picture.
-  const isGrave = isClosedSession || showsNothing(shown.composition);
+  const isGrave = shown.isRoomClosed || showsNothing(shown.composition);
   if (state.takesLearned[kind] >= TAKES_TO_LEARN && !isGrave) return '';
   return differences(kind, state, shown).join('\n');
 };
@@ -90,7 +90,8 @@ const Waiting = ({ kind, title }: WaitingProps) => {
   const program = useProgram();
   const onAir = useStore(program.onAir, (now) => now);
   const lost = useStore(useCapture().lostToViewers, (shares) => shares);
-  const waiting = useStudio((state) => namesForTake(state, { ...onAir, lost }, kind));
+  const isRoomClosed = useIsRoomClosed();
+  const waiting = useStudio((state) => namesForTake(state, { ...onAir, lost, isRoomClosed }, kind));
   const names = waiting ? waiting.split('\n') : [];
   const { open, close } = useOpenMatters(`not-on-vero-${kind}`, names);
   if (open.length === 0) return null;

@@ -4,22 +4,30 @@ import type { StreamMetrics } from '../../program';
 import { useStudio, useStudioStore } from '../../runtime';
 import type { OutputQuality } from '../../scenes';
 import { sentQuality } from '../veroFields';
-import { encoderFacts, HISTORY_LENGTH, healthFigures, historyBars, type ProcessSample } from './healthFigures';
+import {
+  encoderFacts,
+  HISTORY_LENGTH,
+  healthFigures,
+  historyBars,
+  type NetworkFigures,
+  networkFacts,
+  type ProcessSample,
+} from './healthFigures';
 
 const SAMPLE_EVERY_MS = 5000;
 
 type StreamHealthPageProps = {
   metrics: StreamMetrics;
   quality: OutputQuality;
-  online: boolean;
+  network: NetworkFigures;
   /** In kbps, the oldest first. */
   history: readonly number[];
   sample?: ProcessSample;
 };
 
-export const StreamHealthPage = ({ metrics, quality, online, history, sample }: StreamHealthPageProps) => (
+export const StreamHealthPage = ({ metrics, quality, network, history, sample }: StreamHealthPageProps) => (
   <SurfacePage>
-    <Figures figures={healthFigures(metrics, online)} />
+    <Figures figures={healthFigures(metrics, network.online)} />
     <PageSection title="Video bitrate over time">
       {history.length > 0 ? (
         <Bars label="Video bitrate over time" bars={historyBars(history)} axis={['Surface opened', 'Now']} />
@@ -27,6 +35,11 @@ export const StreamHealthPage = ({ metrics, quality, online, history, sample }: 
         <p className="note">History starts with live encoder metrics.</p>
       )}
     </PageSection>
+    {network.online && (
+      <PageSection title="Network">
+        <Facts facts={networkFacts(network)} />
+      </PageSection>
+    )}
     <PageSection title="Encoder">
       <Facts facts={encoderFacts(metrics, quality, sample)} />
     </PageSection>
@@ -83,7 +96,7 @@ export const StreamHealth = () => (
   <StreamHealthPage
     metrics={useStudio((state) => state.streamMetrics)}
     quality={useStudio(sentQuality)}
-    online={useStudio((state) => state.networkHealth.online)}
+    network={useStudio((state) => state.networkHealth)}
     history={useBitrateHistory()}
     sample={useProcessSample()}
   />

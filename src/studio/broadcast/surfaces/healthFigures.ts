@@ -1,5 +1,6 @@
 import type { Bar, Figure } from '../../../ui';
 import type { StreamMetrics } from '../../program';
+import type { StudioState } from '../../runtime';
 import type { OutputQuality } from '../../scenes';
 
 export const HISTORY_LENGTH = 44;
@@ -40,6 +41,22 @@ export const healthFigures = (metrics: StreamMetrics, online: boolean): Figure[]
   ];
   return figures.filter((figure) => figure !== false);
 };
+
+export type NetworkFigures = Pick<
+  StudioState['networkHealth'],
+  'online' | 'latencyMs' | 'effectiveType' | 'downlink' | 'rtt'
+>;
+
+/** Chromium tells no higher speed. */
+const HIGHEST_MBPS = 10;
+
+/** What the browser does not tell is left out. It knows how fast the line is, and not whether it is a cable. */
+export const networkFacts = ({ latencyMs, effectiveType, downlink, rtt }: NetworkFigures) => ({
+  Latency: latencyMs === null ? undefined : `${latencyMs} ms`,
+  Connection: effectiveType ? `As fast as ${effectiveType.replace('-', ' ').replace('g', 'G')}` : undefined,
+  Downlink: downlink === undefined ? undefined : `${downlink} Mbps${downlink < HIGHEST_MBPS ? '' : ' or more'}`,
+  'Round trip': rtt === undefined ? undefined : `${rtt} ms`,
+});
 
 const percent = (value: number | undefined) => (value !== undefined && value >= 0 ? `${value.toFixed(1)}%` : undefined);
 const memory = (mb: number | undefined) => {

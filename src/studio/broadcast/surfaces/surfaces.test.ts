@@ -4,7 +4,7 @@ import type { DestinationRecord } from '../../destinations';
 import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import { activeDestinations } from './DestinationsMonitor';
-import { encoderFacts, healthFigures, historyBars } from './healthFigures';
+import { encoderFacts, healthFigures, historyBars, networkFacts } from './healthFigures';
 import { hasPictureSignal, readyChecks, type Signals, streamSummary } from './readyChecks';
 import { recoveryView } from './recoveryView';
 
@@ -153,6 +153,12 @@ test('stream health shows measured values, or else the requested ones', () => {
     Memory: '1.00 GB',
     CPU: '7.0%',
     GPU: undefined,
+  });
+  expect(networkFacts({ online: true, latencyMs: 42, effectiveType: '4g', downlink: 10 })).toEqual({
+    Latency: '42 ms',
+    Connection: 'As fast as 4G',
+    Downlink: '10 Mbps or more',
+    'Round trip': undefined,
   });
   expect(historyBars([1, 10_000]).map(({ heightPx }) => heightPx)).toEqual([4, 188]);
 });

@@ -12,15 +12,16 @@ const muted = (channels: ChannelMap): ChannelMap =>
     .filter(([name, channel]) => mayCarryVoices(name, channel))
     .reduce((settled, [name]) => withChannelFields(settled, name, { muted: true }), channels);
 
-/**
- * Mutes everything that picks up the room, even if it is unplugged now, and stops the host's camera in a webinar. The
- * operator turns them on again.
- */
-export const withDevicesClosed = (state: StudioState): StudioState => ({
-  ...(state.system === 'varbinar' ? withHostCamera(state, false) : state),
+/** Mutes everything that picks up the room, even if it is unplugged now. The operator turns it on again. */
+export const withMicrophonesMuted = (state: StudioState): StudioState => ({
+  ...state,
   channels: muted(state.channels),
   restingChannels: muted(state.restingChannels),
 });
+
+/** Also stops the host's camera in a webinar. */
+export const withDevicesClosed = (state: StudioState): StudioState =>
+  withMicrophonesMuted(state.system === 'varbinar' ? withHostCamera(state, false) : state);
 
 /** The title above `endedText`. */
 export const ENDED = 'Your broadcast has ended';

@@ -94,13 +94,13 @@ export const DrawingLayer = () => {
     open.current = { stroke, scene, pointerId: press.pointerId, drawn: 1 };
   };
 
-  const finish = ({ pointerId, type }: PointerEvent) => {
+  const finish = ({ pointerId }: PointerEvent) => {
     const drawing = open.current;
     if (drawing?.pointerId !== pointerId) return;
     open.current = undefined;
     cancelAnimationFrame(drawing.pendingFrame ?? 0);
-    // A single press makes a dot.
-    if (drawing.stroke.points.length > 1 || type === 'pointerup') actions.addDrawingStroke(drawing.stroke);
+    // A click without movement draws nothing.
+    if (drawing.stroke.points.length > 1) actions.addDrawingStroke(drawing.stroke);
   };
 
   const move = (event: PointerEvent) => {
@@ -108,13 +108,17 @@ export const DrawingLayer = () => {
     ring.current?.style.setProperty('translate', `${offsetX}px ${offsetY}px`);
     const drawing = open.current;
     if (drawing?.pointerId !== event.pointerId) return;
+    const { points } = drawing.stroke;
     const samples = event.nativeEvent.getCoalescedEvents?.() ?? [];
     for (const point of pointsOf(samples.length > 0 ? samples : [event])) {
-      drawing.stroke.points.push({ x: held(point.x), y: held(point.y) });
+      const [x, y] = [held(point.x), held(point.y)];
+      const last = points.at(-1);
+      // A pen that only changes its pressure also counts as moved.
+      if (x !== last?.x || y !== last.y) points.push({ x, y });
       // A captured pointer does not report that it leaves.
       if (isOutside(point)) return finish(event);
     }
-    drawing.pendingFrame ??= requestAnimationFrame(() => drawNewPoints(drawing));
+    if (points.length > drawing.drawn) drawing.pendingFrame ??= requestAnimationFrame(() => drawNewPoints(drawing));
   };
 
   const { lineWidth: eraserWidth } = strokeStyleFor({ tool: 'erase', size }, strokeScaleFor(place.width));

@@ -79,7 +79,7 @@ const Picture = ({ layer, relay }: { layer: ShownLayer<'remote'>; relay: GuestRe
   if (relay && isSharedScreen(relay))
     return (
       <>
-        <SourcePicture sourceId={sourceId} fit="cover" className="layer__backdrop" />
+        <SourcePicture sourceId={sourceId} crop={source.crop} fit="cover" className="layer__backdrop" />
         <SourcePicture sourceId={sourceId} crop={source.crop} />
       </>
     );

@@ -1,5 +1,5 @@
 import { createStore, type Store, watch, watchFields } from '../../../store';
-import { scenesWithinReach } from '../../capture';
+import { scenesSoon } from '../../capture';
 import {
   type MediaPlaybackSettings,
   type MediaSource,
@@ -12,12 +12,10 @@ import { isBroadcasting, isHoldingWebinar, type StudioState, watchShowStart } fr
 import {
   type Canvas,
   canvasesOf,
-  canvasOfScene,
   findLayer,
   isAnotherScene,
   type Production,
   patchRecord,
-  sceneFollowing,
   waitingScenes,
 } from '../../scenes';
 import type { Sound } from '../../sound';
@@ -102,9 +100,7 @@ export const createRunningClips = ({
   const listUses = () => {
     const edited = store.getState();
     const taken = onAir.getState();
-    const next = sceneFollowing(edited.scenes, taken.sceneId);
-    const nextCanvas = next && canvasOfScene(edited, next.id);
-    const withinReach = [...(nextCanvas ? [nextCanvas] : []), ...scenesWithinReach(edited)];
+    const withinReach = scenesSoon(edited, taken);
     return listClipUses({ edited, onAir: taken, withinReach, keptIds: kept, lastKnown });
   };
   const usesNow = (): Look['uses'] => new Map(listUses().map((use) => [use.source.id, use]));

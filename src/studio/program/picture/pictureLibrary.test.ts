@@ -53,22 +53,35 @@ test('a cropped picture gets more pixels, and the smaller version stays until th
   expect([...library.held]).toEqual([library.tokenOf('a')]);
 });
 
-test('a TAKE waits briefly for a new picture, and longer for one that was loaded before the painter was lost', async () => {
+const waitsForA = async (library: ReturnType<typeof libraryWith>) => {
+  library.load([{ url: 'a' }]);
+  const isWaiting = () => library.areWorthWaitingFor([{ url: 'a' }]);
+  const atFirst = isWaiting();
+  await vi.advanceTimersByTimeAsync(400);
+  return [atFirst, isWaiting()];
+};
+
+test('a TAKE waits briefly for a picture, however long that has been loading on Preview', async () => {
   const library = libraryWith(1000);
   library.load([{ url: 'a' }]);
-  await vi.advanceTimersByTimeAsync(400);
-  expect(library.isWorthWaitingFor({ url: 'a' })).toBe(false);
-  await vi.advanceTimersByTimeAsync(700);
-  library.keepOnly([]);
+  await vi.advanceTimersByTimeAsync(500);
+  expect(await waitsForA(library)).toEqual([true, false]);
+});
+
+test('a TAKE waits longer only for a picture that was lost with the painter', async () => {
+  const library = libraryWith(1000);
   library.load([{ url: 'a' }]);
-  await vi.advanceTimersByTimeAsync(400);
-  expect(library.isWorthWaitingFor({ url: 'a' })).toBe(true);
+  await vi.advanceTimersByTimeAsync(1000);
+  library.startAnew();
+  expect(await waitsForA(library)).toEqual([true, true]);
+  await vi.advanceTimersByTimeAsync(1000);
+  library.keepOnly([]);
+  expect(await waitsForA(library)).toEqual([true, false]);
 });
 
 test('a TAKE does not wait for a picture that could not be loaded before', async () => {
   const library = libraryWith(10, true);
   library.loadLater(['a']);
   await vi.advanceTimersByTimeAsync(50);
-  library.load([{ url: 'a' }]);
-  expect(library.isWorthWaitingFor({ url: 'a' })).toBe(false);
+  expect(await waitsForA(library)).toEqual([false, false]);
 });

@@ -5,8 +5,8 @@ import { type Crop, normalizeCrop } from '../../composition';
 
 /** A TAKE waits this long for a picture that is still loading. After that it goes on air without it. */
 const WORTH_WAITING_MS = 300;
-/** For a picture that was already shown and must be decoded again, because the painter was lost. */
-const KNOWN_WORTH_WAITING_MS = 5000;
+/** For a picture that was shown before the painter was lost, and must be decoded again. */
+const LOST_WORTH_WAITING_MS = 5000;
 /** The longest side of the largest output. A photo from a phone has six times as many pixels as that can show. */
 const LONGEST_SIDE = 1920;
 
@@ -60,7 +60,7 @@ type Entry = {
   token?: string;
   isStarted: boolean;
   /** No TAKE needs to wait for it any more: one has done so, or the attempt to load it is over. */
-  hasHadItsWait?: true;
+  hasHadItsWait?: boolean;
   patience?: ReturnType<typeof setTimeout>;
 };
 
@@ -77,7 +77,8 @@ type Given = {
  */
 export const createPictureLibrary = ({ give, onChange, decodePicture = decode }: Given) => {
   const entries = new Map<string, Entry>();
-  const known = new Set<string>();
+  /** The addresses of what the painter had when it was lost. */
+  let lost: readonly string[] = [];
   /** Tokens of smaller versions that the painter may still need for its current scene. */
   const replaced: string[] = [];
   let lastToken = 0;
@@ -86,6 +87,7 @@ export const createPictureLibrary = ({ give, onChange, decodePicture = decode }:
   const start = async (url: string, entry: Entry) => {
     const { longestSide } = entry;
     entry.isStarted = true;
+    entry.hasHadItsWait = false;
     const isCurrent = () => entries.get(url) === entry && entry.longestSide === longestSide;
     const bitmap = await decodePicture(loadableAddress(url), longestSide).catch(() => undefined);
     if (!isCurrent()) return bitmap?.close();
@@ -93,7 +95,6 @@ export const createPictureLibrary = ({ give, onChange, decodePicture = decode }:
       if (entry.token) replaced.push(entry.token);
       entry.token = `picture-${++lastToken}`;
       give(entry.token, bitmap);
-      known.add(url);
       // The picture has all its pixels, so no crop needs another version.
       if (Math.max(bitmap.width, bitmap.height) < longestSide) entry.longestSide = Number.POSITIVE_INFINITY;
     }
@@ -106,21 +107,28 @@ export const createPictureLibrary = ({ give, onChange, decodePicture = decode }:
     onChange();
   };
 
+  /** Call this after the painter has got a scene that needs no other pictures. */
+  const keepOnly = (urls: readonly string[]) => {
+    lost = [];
+    for (const token of replaced.splice(0)) give(token);
+    for (const [url, { token, patience }] of entries) {
+      if (urls.includes(url)) continue;
+      clearTimeout(patience);
+      entries.delete(url);
+      if (token) give(token);
+    }
+  };
+
   return {
     load: (pictures: readonly WantedPicture[]) => {
       for (const picture of pictures) {
         const { url } = picture;
         const longestSide = sideFor(picture);
         const entry: Entry = entries.get(url) ?? { longestSide, isStarted: false };
-        const isUnderWay = entry.isStarted && entry.longestSide >= longestSide;
-        if (isUnderWay && entry.hasHadItsWait) continue;
+        if (entry.isStarted && entry.longestSide >= longestSide) continue;
         entries.set(url, entry);
-        entry.hasHadItsWait = true;
         entry.longestSide = Math.max(entry.longestSide, longestSide);
-        const patienceMs = known.has(url) && !entry.token ? KNOWN_WORTH_WAITING_MS : WORTH_WAITING_MS;
-        clearTimeout(entry.patience);
-        entry.patience = setTimeout(stopWaiting, patienceMs, entry);
-        if (!isUnderWay) void start(url, entry);
+        void start(url, entry);
       }
     },
     loadLater: (urls: readonly string[]) => {
@@ -133,17 +141,28 @@ export const createPictureLibrary = ({ give, onChange, decodePicture = decode }:
         });
       }
     },
-    isWorthWaitingFor: ({ url }: WantedPicture): boolean => entries.get(url)?.patience !== undefined,
-    tokenOf: (url: string): string | undefined => entries.get(url)?.token,
-    /** Call this after the painter has got a scene that needs no other pictures. */
-    keepOnly: (urls: readonly string[]) => {
-      for (const token of replaced.splice(0)) give(token);
-      for (const [url, { token, patience }] of entries) {
-        if (urls.includes(url)) continue;
-        clearTimeout(patience);
-        entries.delete(url);
-        if (token) give(token);
+    /** Whether a scene with these pictures should not go on air yet. Their time runs from the first question. */
+    areWorthWaitingFor: (pictures: readonly WantedPicture[]): boolean => {
+      const wanted = pictures.flatMap(({ url }) => {
+        const entry = entries.get(url);
+        return entry ? { url, entry } : [];
+      });
+      for (const { url, entry } of wanted) {
+        if (entry.hasHadItsWait) continue;
+        entry.hasHadItsWait = true;
+        clearTimeout(entry.patience);
+        const patienceMs = lost.includes(url) ? LOST_WORTH_WAITING_MS : WORTH_WAITING_MS;
+        entry.patience = setTimeout(stopWaiting, patienceMs, entry);
       }
+      return wanted.some(({ entry }) => entry.patience !== undefined);
+    },
+    tokenOf: (url: string): string | undefined => entries.get(url)?.token,
+    keepOnly,
+    /** The painter was lost, and all its pictures with it. */
+    startAnew: () => {
+      const shown = [...lost, ...[...entries].flatMap(([url, { token }]) => (token ? url : []))];
+      keepOnly([]);
+      lost = shown;
     },
   };
 };

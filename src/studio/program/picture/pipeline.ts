@@ -13,7 +13,7 @@ export type BusContent = {
   orientation: Orientation;
   composition: Composition;
   standby?: Composition;
-  /** The addresses of pictures that one press can put on air. */
+  /** The addresses of pictures that may soon be on air. */
   soon?: readonly string[];
   take: RenderState['take'];
   chat: readonly ChatLine[];
@@ -63,7 +63,7 @@ export const startPipeline = ({ sources, content, onContentChange, onReport, add
     const standing = picturesOf(guests, standby);
     pictures.load([...shown, ...standing]);
     pictures.loadLater(soon);
-    if (shown.some(pictures.isWorthWaitingFor)) return;
+    if (pictures.areWorthWaitingFor(shown)) return;
 
     const shapes = [...views.values()].map(({ shape }) => shape);
     const { fps, ...size } = composedShape(shapes, orientation);
@@ -110,7 +110,7 @@ export const startPipeline = ({ sources, content, onContentChange, onReport, add
     onCounts: (id, counts) => views.get(id)?.onCounts?.(counts),
     onReplaced: {
       painter: () => {
-        pictures.keepOnly([]);
+        pictures.startAnew();
         describeSoon();
       },
       outlet: () => {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { type PicturePlacement, stageFor, type VideoLayer } from '../../drawing';
 import type { Want } from '../../feeds';
+import { addSourceFilter, filterChainSignature } from '../../filters';
 import { createSourceInput } from './sourceInput';
 
 const FRAME_MS = 33;
@@ -98,4 +99,27 @@ test("a source's first picture is worth waiting for, but not one that never come
   expect(input.isAwaited('small')).toBe(false);
   input.answerWithoutFrame();
   expect(input.isReady('small')).toBe(true);
+});
+
+test('while a filter’s slider moves, a layer that waits for its picture does not go back to an earlier position', () => {
+  const filters = addSourceFilter([], 'chromaKey');
+  const wantAt = (position: number): Want => ({
+    key: `at ${position}`,
+    layer: { ...layer, id: 'camera', filters } as VideoLayer,
+    stage: stageFor('landscape', SIZE),
+  });
+  const input = createSourceInput(() => 0);
+  input.connect(() => {});
+  input.order([wantAt(10), wantAt(20)]);
+  const placement = { crop: { x: 0, y: 0, w: 1, h: 1 }, isBackdrop: false } as PicturePlacement;
+  const placedAs = (bitmap: number) => ({ placement, bitmap, filters: filterChainSignature(filters) });
+  // As large as each other.
+  const bitmaps = [10, 20].map((width) => ({ width, height: 200 / width }) as ImageBitmap);
+  const placed = { 'at 10': placedAs(0), 'at 20': placedAs(1) };
+  input.receive({ edition: 1, sequence: 1, size: SIZE, bitmaps, placed });
+  input.advance(0, FRAME_MS, []);
+  const shownAt = (position: number) => input.pictureOf(`at ${position}`)?.bitmap.width;
+  const shown = [shownAt(10), shownAt(20)];
+  input.order([wantAt(20), wantAt(30)]);
+  expect([...shown, shownAt(30)]).toEqual([10, 20, 20]);
 });

@@ -25,6 +25,8 @@ export const createSourceInput = (now: () => number) => {
   let firstAskedAtMs = 0;
   let current: Arrived | undefined;
   let queue: Arrived[] = [];
+  /** With which key each layer was last drawn from a picture of its own. */
+  const lastKeys = new Map<string, string>();
 
   const holds = (delivery: Delivery | undefined, key: string) =>
     !!delivery && delivery.edition >= (wanted.get(key)?.since ?? Number.POSITIVE_INFINITY) && key in delivery.placed;
@@ -47,6 +49,7 @@ export const createSourceInput = (now: () => number) => {
     for (const delivery of [current, ...queue]) discard(delivery);
     current = undefined;
     queue = [];
+    lastKeys.clear();
   };
 
   return {
@@ -95,7 +98,9 @@ export const createSourceInput = (now: () => number) => {
     pictureOf: (key: string): Shown | undefined => {
       const want = wanted.get(key)?.want;
       if (!current || !want) return undefined;
-      if (!holds(current, key)) return standInFor(want, current);
+      const { id } = want.layer;
+      if (!holds(current, key)) return standInFor(want, current, lastKeys.get(id));
+      lastKeys.set(id, key);
       const placed = current.placed[key];
       const bitmap = placed && current.bitmaps[placed.bitmap];
       return placed && bitmap ? { placement: placed.placement, bitmap } : undefined;

@@ -22,22 +22,30 @@ const partOf = ({ width, height }: ImageBitmap, held: Crop, wanted: Crop): Box =
 /**
  * Finds a bitmap of the source that can stand in until it delivers this layer in its own size: a picture that is soft
  * for a moment is better than none. The bitmap must have been through the same filters, so that a green wall or the
- * room behind a person never flashes up. `undefined` if the layer is off the stage, or there is no such bitmap.
+ * room behind a person never flashes up. If their settings have changed, the layer keeps the look that it had last:
+ * `lastKey` is the key with which it was drawn. `undefined` if the layer is off the stage, or there is no such bitmap.
  */
-export const standInFor = ({ layer, stage }: Want, { size, placed, bitmaps }: Delivery): Shown | undefined => {
+export const standInFor = (
+  { layer, stage }: Want,
+  { size, placed, bitmaps }: Delivery,
+  lastKey?: string,
+): Shown | undefined => {
   const placement = size && placePicture(layer, stage, size);
   if (!placement) return undefined;
   const wanted = placement.crop;
   const filters = filterChainSignature(filtersOf(layer));
-  const [best] = Object.values(placed)
-    .flatMap((one) => {
+  const [best] = Object.entries(placed)
+    .flatMap(([key, one]) => {
       const bitmap = one && bitmaps[one.bitmap];
       const common = one && intersectBoxes(one.placement.crop, wanted);
       if (!bitmap || !common || one.filters !== filters) return [];
       if (one.placement.isBackdrop !== placement.isBackdrop) return [];
       const share = Math.round((100 * areaOf(common)) / areaOf(wanted));
-      return { bitmap, share, part: partOf(bitmap, one.placement.crop, wanted) };
+      const hasLastLook = filters !== '' && key === lastKey;
+      return { bitmap, share, hasLastLook, part: partOf(bitmap, one.placement.crop, wanted) };
     })
-    .sort((a, b) => b.share - a.share || areaOf(b.part) - areaOf(a.part));
+    .sort(
+      (a, b) => b.share - a.share || Number(b.hasLastLook) - Number(a.hasLastLook) || areaOf(b.part) - areaOf(a.part),
+    );
   return best && { placement, bitmap: best.bitmap, part: best.part };
 };

@@ -24,6 +24,7 @@ type Given = { channels: ChannelMap; shows?: 'a picture' | 'people'; talkback?: 
 
 test.each<[when: string, isClosed: boolean, given: Given]>([
   ['Vero is muted', true, { channels: { Mic: on, Master: muted } }],
+  ['Vero is faded out', true, { channels: { Mic: on, Master: { ...on, gain: 2 } } }],
   ['the hall is off the broadcast, and music plays', true, { channels: { Mic: off, hall: hallOff, film } }],
   ['… and the operator is muted', true, { channels: { Mic: muted, hall: hallOff, film } }],
   ['… and the music comes from a DAW', true, { channels: { Mic: off, hall: hallOff, daw } }],

@@ -12,11 +12,12 @@ const layers = {
 test.each(['editWebOverlay', 'editMediaSource', 'openSourceFilters'] as const)(
   'the dialog of %s closes when another scene comes, and does not come back with its own',
   (open) => {
-    const { store, actions: canvas, endStep } = canvasWith();
+    const { store, actions: canvas, endStep, changeHistory } = canvasWith();
     const dialogs = createSourceDialogs({
       store,
       canvas,
       endStep,
+      changeHistory,
       bridge: {},
       notices: createNotices(store),
       levelOf: () => 0,

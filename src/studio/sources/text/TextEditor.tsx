@@ -32,7 +32,7 @@ export const TextEditor = ({ id, isProvisional, isAskingToDiscard }: TextEditing
         onChange={(change) => canvas.updateTextSource(id, change)}
         onSlide={(change) => canvas.previewTextSourceBox(id, { style: { ...source.style, ...change } })}
         onStyle={(style) => canvas.updateTextSource(id, { style })}
-        onDone={dialogs.closeSourceDialog}
+        onDone={dialogs.keepText}
         onDismiss={dialogs.dismissTextEdit}
       />
       <AppModal

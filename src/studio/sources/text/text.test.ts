@@ -16,8 +16,9 @@ const editing = () => {
     store,
     actions: texts,
     endStep,
+    changeHistory,
   } = canvasWith({ studioScreenMode: 'studio' }, null, () => dialog.getState()?.kind === 'text');
-  const { actions } = createTextEditing({ store, dialog, texts, endStep });
+  const { actions } = createTextEditing({ store, dialog, texts, endStep, changeHistory });
   closeWithLayer(store, dialog);
   const shown = () => {
     const open = dialog.getState();
@@ -107,12 +108,27 @@ test('what viewers read after a TAKE stays when later changes are discarded, and
   expect(words()).toEqual(['Second verse']);
 });
 
-test('a new text that is still empty goes when another one is edited', () => {
+test.each<[string, (studio: ReturnType<typeof editing>) => void, left: number]>([
+  ['another text is edited', (studio) => studio.editTextSource(studio.all()[0]?.id ?? ''), 1],
+  ['another source is pressed', (studio) => studio.finishTextEdit(), 1],
+  ['another dialog opens', (studio) => studio.close(), 1],
+  ['“Done” is pressed', (studio) => studio.keepText(), 2],
+  [
+    'another scene comes',
+    (studio) => {
+      const scene = studio.scene();
+      studio.createScene('Second');
+      studio.setActiveScene(scene);
+    },
+    1,
+  ],
+])('a new text that is still empty goes when %s, but for “Done”', (_what, leave, left) => {
   const studio = editing();
-  const id = studio.addTextSource({ content: 'Title' });
+  studio.createScene('First');
+  studio.addTextSource({ content: 'Title' });
   studio.addAndEditText();
-  studio.editTextSource(id);
-  expect([studio.shown(), studio.all().length]).toEqual(['open', 1]);
+  leave(studio);
+  expect(studio.all()).toHaveLength(left);
 });
 
 test('the dialog closes with its scene, and does not return with it', () => {

@@ -1,6 +1,7 @@
 import { type Store, watch } from '../../../store';
 import { type TextSource, textSourceChanged, textSourceIsMeaningful } from '../../composition';
 import { isCanvasOnVero, type StudioState } from '../../runtime';
+import { type Canvas, type CanvasChange, createAutomaticChanges } from '../../scenes';
 import type { OpenSourceDialog, TextEditing } from '../openDialog';
 
 export type TextOperations = {
@@ -15,6 +16,7 @@ type Given = {
   texts: TextOperations;
   /** Ends the step of undo that the edit belongs to. */
   endStep: () => void;
+  changeHistory: Canvas['changeHistory'];
 };
 
 const snapshotOf = ({ name, content, style }: TextSource): TextEditing['snapshot'] => ({ name, content, style });
@@ -22,11 +24,24 @@ const snapshotOf = ({ name, content, style }: TextSource): TextEditing['snapshot
 const wouldLoseWork = ({ isProvisional, snapshot }: TextEditing, text: TextSource): boolean =>
   isProvisional ? textSourceIsMeaningful(text) : textSourceChanged(snapshot, text);
 
+const withoutUntouched =
+  (id: string): CanvasChange =>
+  (canvas) => {
+    const text = canvas.textSources.find((one) => one.id === id);
+    if (!text || textSourceIsMeaningful(text)) return canvas;
+    return {
+      ...canvas,
+      textSources: canvas.textSources.filter((other) => other !== text),
+      layerOrder: canvas.layerOrder.filter((other) => other !== id),
+    };
+  };
+
 /**
  * Opens and closes the text dialog. Each change is on the canvas at once, so closing the dialog without "Done" has to
  * undo them.
  */
-export const createTextEditing = ({ store, dialog, texts, endStep }: Given) => {
+export const createTextEditing = ({ store, dialog, texts, endStep, changeHistory }: Given) => {
+  const { everywhere } = createAutomaticChanges({ store, changeHistory });
   const findText = (id: string) => store.getState().textSources.find((text) => text.id === id);
   const editing = () => {
     const open = dialog.getState();
@@ -40,10 +55,19 @@ export const createTextEditing = ({ store, dialog, texts, endStep }: Given) => {
     const text = findText(id);
     const open = editing();
     if (!text || open?.id === id) return;
-    const before = open?.isProvisional && findText(open.id);
     dialog.update(() => ({ kind: 'text', id, isProvisional, snapshot: snapshotOf(text), isAskingToDiscard: false }));
-    // The new text that was open is still empty.
-    if (before && !textSourceIsMeaningful(before)) texts.removeTextSource(before.id);
+  };
+
+  let newTextId: string | undefined;
+  /**
+   * A new text that is still empty goes with its dialog, however that closes: nobody sees it, but it would take the
+   * presses on what lies below. After a change of scene it is not on the canvas any more.
+   */
+  const followDialog = () => {
+    const open = editing();
+    const before = newTextId;
+    newTextId = open?.isProvisional ? open.id : undefined;
+    if (before && open?.id !== before) everywhere(withoutUntouched(before));
   };
 
   /** Viewers read the text now, so discarding later changes must not take it away from them. */
@@ -69,9 +93,9 @@ export const createTextEditing = ({ store, dialog, texts, endStep }: Given) => {
     const text = open && findText(open.id);
     if (!open || !text) return;
     if (wouldLoseWork(open, text)) ask(true);
-    else if (open.isProvisional) discardTextEdit();
     else close();
   };
+  const stops = [watch(store, ({ programTakeEpoch }) => programTakeEpoch, keepTaken), dialog.subscribe(followDialog)];
 
   return {
     actions: {
@@ -80,6 +104,11 @@ export const createTextEditing = ({ store, dialog, texts, endStep }: Given) => {
       dismissTextEdit,
       discardTextEdit,
       keepEditingText: () => ask(false),
+      /** For "Done", which also keeps a text that is still empty. */
+      keepText: () => {
+        dialog.update((open) => (open?.kind === 'text' ? { ...open, isProvisional: false } : open));
+        close();
+      },
       /** For an operator who goes on with another source. */
       finishTextEdit: () => {
         if (!editing()) return;
@@ -87,6 +116,8 @@ export const createTextEditing = ({ store, dialog, texts, endStep }: Given) => {
         close();
       },
     },
-    dispose: watch(store, ({ programTakeEpoch }) => programTakeEpoch, keepTaken),
+    dispose: () => {
+      for (const stop of stops) stop();
+    },
   };
 };

@@ -8,8 +8,13 @@ type WebOverlayDialogProps = {
   /** The first values of the dialog, in place of the overlay's own. */
   draft?: WebOverlayDraft;
   onTyped: (values: WebOverlayDraft) => void;
+  /** Other scenes show the same page. */
+  isShared?: boolean;
   /** `isWanted` returns false once the operator has closed the dialog. */
-  onSubmit: (values: WebOverlayDraft, isWanted: () => boolean) => Promise<{ ok: boolean; message?: string }>;
+  onSubmit: (
+    values: WebOverlayDraft,
+    how: { isWanted: () => boolean; isInAllScenes: boolean },
+  ) => Promise<{ ok: boolean; message?: string }>;
   onReloadNow: () => void;
   onClose: () => void;
 };
@@ -34,8 +39,9 @@ const valuesOf = (source: WebSource): WebOverlayDraft => ({
 
 /** Pass the overlay's id as `key`, so that each overlay gets a new dialog. */
 export const WebOverlayDialog = (props: WebOverlayDialogProps) => {
-  const { editing, draft, onTyped, onSubmit, onReloadNow, onClose } = props;
+  const { editing, draft, isShared, onTyped, onSubmit, onReloadNow, onClose } = props;
   const [values, setValues] = useState(() => draft ?? (editing ? valuesOf(editing) : EMPTY));
+  const [isInAllScenes, setInAllScenes] = useState(false);
   const [error, setError] = useState('');
   const [isBusy, setBusy] = useState(false);
   const canSubmit = values.url.trim() !== '' && !isBusy;
@@ -51,7 +57,7 @@ export const WebOverlayDialog = (props: WebOverlayDialogProps) => {
     if (!canSubmit) return;
     setBusy(true);
     setError('');
-    const { ok, message } = await onSubmit({ ...values, url: values.url.trim() }, isShown);
+    const { ok, message } = await onSubmit({ ...values, url: values.url.trim() }, { isWanted: isShown, isInAllScenes });
     // The operator may have opened another dialog meanwhile.
     if (!isShown()) return;
     setBusy(false);
@@ -89,6 +95,7 @@ export const WebOverlayDialog = (props: WebOverlayDialogProps) => {
         onChange={(url) => set({ url })}
         onKeyDown={({ key, nativeEvent }) => key === 'Enter' && !nativeEvent.isComposing && submit()}
       />
+      {isShared && <Checkbox label="Change it in all scenes" isChecked={isInAllScenes} onChange={setInAllScenes} />}
       <div className="web-overlay__numbers">
         <NumberField label="Width" min={16} max={3840} value={values.width} onChange={(width) => set({ width })} />
         <NumberField label="Height" min={16} max={2160} value={values.height} onChange={(height) => set({ height })} />

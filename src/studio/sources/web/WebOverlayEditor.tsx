@@ -1,5 +1,7 @@
 import { AppModal } from '../../../ui';
+import { mediaOwnerIdOf } from '../../composition';
 import { useStudio } from '../../runtime';
+import { waitingScenes } from '../../scenes';
 import { useWebOverlays } from '../../webOverlays';
 import { useSourceDialogs } from '../createSourceDialogs';
 import type { WebOverlayDraft, WebOverlayEditing } from '../openDialog';
@@ -26,14 +28,20 @@ export const WebOverlayEditor = ({ id, draft }: WebOverlayEditing) => {
   const { addWebOverlaySource, updateWebSourceSettings } = useWebOverlays().actions;
   const { drafts, actions } = useSourceDialogs();
   const editing = useStudio((state) => state.webSources.find((source) => source.id === id));
+  const isShared = useStudio((state) =>
+    waitingScenes(state).some(({ composition }) =>
+      composition.webSources.some((other) => editing && mediaOwnerIdOf(other) === mediaOwnerIdOf(editing)),
+    ),
+  );
   return (
     <WebOverlayDialog
       key={editing?.id ?? draft?.url}
       editing={editing}
+      isShared={isShared}
       draft={(drafts.get(id) as WebOverlayDraft | undefined) ?? draft}
       onTyped={(typed) => id && drafts.set(id, typed)}
-      onSubmit={(values, isWanted) =>
-        editing ? updateWebSourceSettings(editing.id, values, isWanted) : addWebOverlaySource(values, isWanted)
+      onSubmit={(values, how) =>
+        editing ? updateWebSourceSettings(editing.id, values, how) : addWebOverlaySource(values, how.isWanted)
       }
       onReloadNow={() => actions.refreshWebOverlay(id)}
       onClose={actions.closeSourceDialog}

@@ -79,7 +79,5 @@ export const PageHand = ({ source, label, ref }: PageHandProps) => {
     };
   }, []);
 
-  return (
-    <div ref={element} className="page-hand" role="application" aria-label={label} tabIndex={-1} data-takes-keys />
-  );
+  return <div ref={element} className="page-hand" role="application" aria-label={label} tabIndex={-1} />;
 };

@@ -44,7 +44,7 @@ const InteractWindow = ({ source }: { source: WebSource }) => {
     >
       <DialogHead id={titleId} title="Interact" note={name} closeLabel="Close interaction" onClose={close} />
       <div className="interact__room">
-        <div className="interact__stage" style={{ '--page-shape': width / height } as CSSProperties}>
+        <div className="interact__stage" style={{ '--page-shape': width / height } as CSSProperties} data-takes-keys>
           <SourcePicture sourceId={pageId} />
           <PageHand ref={stage} source={{ ...source, crop: undefined, rotation: 0 }} label={name} />
         </div>

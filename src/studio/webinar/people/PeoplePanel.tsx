@@ -90,12 +90,13 @@ const Hands = ({ people, count }: { people: readonly Participant[]; count: numbe
 /** The button itself confirms that it worked, because most of a hundred people are out of sight. */
 const MuteAll = () => {
   const { muteAll } = useWebinar().actions;
+  const isMeeting = useStudio((state) => state.remoteProduction?.webinar?.everyoneOnStage === true);
   const [isDone, setDone] = useForAWhile(MUTED_SHOWN_MS);
   return (
     <Button
       size="s"
       icon={isDone ? Check : MicOff}
-      data-tip="Speakers and co-hosts stay on"
+      data-tip={isMeeting ? undefined : 'Speakers and co-hosts stay on'}
       onClick={async () => setDone(await muteAll())}
     >
       Mute all

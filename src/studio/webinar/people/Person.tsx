@@ -136,7 +136,7 @@ export const PersonRow = memo(({ person, sub, children }: PersonRowProps) => {
   const spotlight = useSpotlight(person.id);
   const unheard = useStudio((state) => hearingProblem(state, person.id));
   const { buttonProps, openAtPointer, menu } = usePersonMenu(person, spotlight, () => profile.openAt(manageButton));
-  const badge = spotlight.badge || ROLE_WORDS[role];
+  const badge = spotlight.badge || (presence === 'in-room' && ROLE_WORDS[role]);
   return (
     <>
       <Row

@@ -27,6 +27,16 @@ export const createPeopleActions = ({ store, guests: { actions } }: Given) => {
   /** Opens whatever the host had closed for them. */
   const bringOnStage = (id: string, role: 'speaker' | 'cohost' = 'speaker') =>
     told(actions.setParticipantWebinar(id, { role, canUnmute: true }).then(() => actions.openAll(id)));
+  /** Takes them off the air first, picture and sound, whatever the service answers. */
+  const moveToAttendees = (id: string) =>
+    close(id, async () => {
+      await actions.setRelayStage(id, 'hidden');
+      await actions.setParticipantWebinar(id, { role: 'attendee', closeMic: true });
+    });
+  const guestsWith = (...roles: string[]) =>
+    store.getState().relays.filter((relay) => isGuest(relay) && roles.includes(relay.webinarRole ?? ''));
+  /** Those who stay on stage after a meeting. */
+  let onStageBefore = new Set<string>();
   const admit = (id: string) => told(actions.setGuestAdmission(id, 'approved'));
 
   return {
@@ -54,30 +64,39 @@ export const createPeopleActions = ({ store, guests: { actions } }: Given) => {
       );
     },
     bringOnStage: (id: string) => bringOnStage(id),
-    /** Takes them off the air first, picture and sound, whatever the service answers. */
-    moveToAttendees: (id: string) =>
-      close(id, async () => {
-        await actions.setRelayStage(id, 'hidden');
-        await actions.setParticipantWebinar(id, { role: 'attendee', closeMic: true });
-      }),
+    moveToAttendees,
     makeCohost: (id: string) => bringOnStage(id, 'cohost'),
     allowShare: (id: string, canShare: boolean) => told(actions.setParticipantWebinar(id, { canShare })),
     lowerHand: (id: string) => told(actions.setParticipantWebinar(id, { lowerHand: true })),
-    /** Mutes everybody who can be heard, except speakers and co-hosts. In meeting mode, it mutes them as well. */
+    /** The service brings everybody on stage when a meeting begins, and leaves them there when it ends. */
+    setMeetingMode: async (everyoneOnStage: boolean): Promise<void> => {
+      const onStage = guestsWith('speaker', 'cohost');
+      await actions.configureWebinar({ everyoneOnStage });
+      if (everyoneOnStage) {
+        onStageBefore = new Set(onStage.map(({ id }) => id));
+        return;
+      }
+      // Whoever is still at the door must not come in muted.
+      for (const relay of guestsWith('speaker').filter(({ id }) => !onStageBefore.has(id)))
+        if (isAdmitted(relay)) moveToAttendees(relay.id);
+        else told(actions.setParticipantWebinar(relay.id, { role: 'attendee' }));
+    },
+    /**
+     * Mutes everybody who can be heard, except speakers and co-hosts. In meeting mode, it mutes them as well. Returns
+     * false if somebody could not be muted, or if it has muted nobody although people on stage are heard.
+     */
     muteAll: async (): Promise<boolean> => {
       const isForStage = room()?.everyoneOnStage === true;
       const isMeant = (relay: RelayRecord) =>
-        isGuest(relay) &&
-        isAdmitted(relay) &&
-        !isSilentAttendee(relay) &&
-        (isForStage || !['speaker', 'cohost'].includes(relay.webinarRole ?? ''));
+        isGuest(relay) && isAdmitted(relay) && !isSilentAttendee(relay) && (isForStage || !isSpeaker(relay));
       const muted = await Promise.all(
         store
           .getState()
           .relays.filter(isMeant)
           .map(({ id }) => mute(id)),
       );
-      return muted.every(Boolean);
+      const isHeard = (relay: RelayRecord) => !relay.remoteAudioMuted && !relay.contributorSelfMuted;
+      return muted.length > 0 ? muted.every(Boolean) : !guestsWith('speaker', 'cohost').some(isHeard);
     },
   };
 };

@@ -32,7 +32,7 @@ export const PlannedWebinarsDialog = ({ onClose }: { onClose: () => void }) => {
         key={id}
         icon={CalendarDays}
         name={title}
-        more={`${webinar?.openedAt ? 'Open now · ' : ''}${formatScheduleLine(webinar?.scheduledFor, webinar?.durationMinutes)}`}
+        more={`${isWebinarOpen({ remoteProduction: production }) ? 'Open now · ' : ''}${formatScheduleLine(webinar?.scheduledFor, webinar?.durationMinutes)}`}
         hint={link?.universalLink ?? ''}
       >
         {link && (

@@ -1,7 +1,7 @@
 import type { PlannedWebinar } from '../../../../bridge/guests/production';
 import { useStore } from '../../../store';
 import { AskDialog, Button } from '../../../ui';
-import { isOpenLink } from '../../remote';
+import { isOpenLink, isWebinarOpen } from '../../remote';
 import { useStudio, whatGoesOn } from '../../runtime';
 import { switchBlockerOf } from '../../systems';
 import { useWebinar } from '../createWebinar';
@@ -26,7 +26,9 @@ const aboutPlan = (about: 'cancel' | 'open' | 'instead' | 'clear', plan: Planned
     case 'cancel':
       return {
         title: 'Cancel this webinar?',
-        text: `“${title}” is called off and its link stops working.`,
+        text: isWebinarOpen({ remoteProduction: plan.production })
+          ? `“${title}” is open on another computer. Everyone in it is disconnected and its link stops working.`
+          : `“${title}” is called off and its link stops working.`,
         no: 'No, keep it',
         yes: 'Yes, cancel it',
       };

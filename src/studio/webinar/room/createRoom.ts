@@ -1,7 +1,7 @@
 import type { PlannedWebinar } from '../../../../bridge/guests/production';
 import { createStore, patch, type Store, watch } from '../../../store';
 import { copyTextToClipboard } from '../../../ui';
-import { type Guests, isWebinarOpen, wordsOf } from '../../guests';
+import { type Guests, isWebinarOpen, openProductionId, wordsOf } from '../../guests';
 import { guestNameOf, isInviteSlot, type RelayRecord } from '../../remote';
 import { isHoldingWebinar, type Notices, type StudioState, type StudioSystem } from '../../runtime';
 import { switchBlockerOf } from '../../systems';
@@ -236,7 +236,6 @@ export const createRoom = (given: Given) => {
         settings.setEntry(name, isOn);
       },
       lockMics: (micsLocked: boolean): Promise<void> => actions.configureWebinar({ micsLocked }),
-      setMeetingMode: (everyoneOnStage: boolean): Promise<void> => actions.configureWebinar({ everyoneOnStage }),
       /** Also turns the waiting room on, because the person could come back with another account. */
       removePerson: async (relayId: string): Promise<void> => {
         const removed = actions.revokeRemoteCameraSlot(relayId);
@@ -262,7 +261,11 @@ export const createRoom = (given: Given) => {
       closeForExit: async (): Promise<void> => {
         if (isHoldingWebinar(store.getState())) await actions.closeWebinarRoom().catch(() => {});
       },
-      requestCancel: (plan: PlannedWebinar) => ask({ about: 'cancel', plan }),
+      requestCancel: (plan: PlannedWebinar) => {
+        const isHeldHere =
+          isHoldingWebinar(store.getState()) && openProductionId(store.getState()) === plan.production.id;
+        ask(isHeldHere ? { about: 'end' } : { about: 'cancel', plan });
+      },
       /** Asks first: any web page could have opened the link, and people could join at once. */
       requestOpen: (plan: PlannedWebinar) => {
         const { id } = store.getState().remoteProduction ?? {};
@@ -288,7 +291,7 @@ export const createRoom = (given: Given) => {
           // Opening the planned webinar may have asked the next question already.
           const isAnswered = room.getState().question === question;
           patch(room, { answering: null, ...(isAnswered && { question: null }) });
-          if (question.about === 'leave') switchSystem('studio');
+          if (question.about === 'leave' && switchSystem('studio')) void closeBehind();
           if (question.about === 'open' || question.about === 'clear') await openPlanned(question.plan);
           void readPlans();
         } catch (failure) {

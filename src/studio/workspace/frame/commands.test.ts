@@ -79,7 +79,16 @@ test.each<[Confirmation, Partial<StudioState>, RegExp]>([
     /deleted from the canvas\. Undo cannot bring it back\.$/,
   ],
   [{ about: 'all-scenes' }, { scenes: scenes('a') }, /^The scene in/],
-  [{ about: 'all-scenes' }, { scenes: scenes('a', 'b', 'c') }, /^All 3 scenes in/],
+  [
+    { about: 'all-scenes' },
+    { scenes: scenes('a', 'b', 'c'), activeScene: 'c' },
+    /^All 3 scenes in .* The open scene is empty, so nothing of them stays\./,
+  ],
+  [
+    { about: 'all-scenes' },
+    { scenes: scenes('a', 'b'), activeScene: 'b', cameraSources: cameras('a') },
+    /Your canvas stays as it is\./,
+  ],
   [{ about: 'end-vero' }, { isVero: true, isRecordingLocal: true }, /recording continues until you stop it\.$/],
   [
     { about: 'end-vero' },

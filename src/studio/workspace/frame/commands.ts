@@ -104,7 +104,8 @@ export const createStudioCommands = (means: CommandMeans, ui: WorkspaceUi): Hotk
 
   return {
     'edit-copy': () => {
-      const refusal = clipboard.copySelectedSource(selection());
+      const key = selection();
+      const refusal = key && clipboard.copySelectedSource(key);
       if (refusal) refuse(refusal);
     },
     'edit-paste': async () => {

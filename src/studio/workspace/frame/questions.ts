@@ -1,5 +1,5 @@
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
-import { OVERLAY_NAMES } from '../../composition';
+import { isSceneBlank, OVERLAY_NAMES } from '../../composition';
 import { OVERLAY_KEYS } from '../../drawing';
 import { type Guests, isWebinarOpen, outlivesBroadcast } from '../../guests';
 import {
@@ -21,7 +21,7 @@ import {
   type StudioState,
   whatGoesOn,
 } from '../../runtime';
-import { type CanvasActions, sceneAfterDeletion } from '../../scenes';
+import { type CanvasActions, sceneAfterDeletion, waitingScenes } from '../../scenes';
 import type { Confirmation } from '../../selection';
 import { type LastLayer, WHAT_ENDS } from '../../sources';
 
@@ -190,9 +190,11 @@ export const questionOf = (confirmation: Confirmation, state: StudioState, taken
     }
     case 'all-scenes': {
       const scenes = state.scenes.length === 1 ? 'The scene' : `All ${state.scenes.length} scenes`;
+      const losesAll = isSceneBlank(state) && waitingScenes(state).length > 0;
+      const left = losesAll ? 'The open scene is empty, so nothing of them stays.' : 'Your canvas stays as it is.';
       return {
         title: 'Delete all scenes?',
-        text: `${scenes} in this production will be deleted. Your canvas stays as it is. This cannot be undone.`,
+        text: `${scenes} in this production will be deleted. ${left} This cannot be undone.`,
         acceptText: 'Delete all',
         declineText: 'Keep scenes',
       };
