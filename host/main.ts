@@ -44,6 +44,7 @@ import {
   buildDevelopmentProtocolArgs,
   resolveBrandedDevelopmentRuntime,
   resolveRuntimeDevServerUrl,
+  serverSettingsOf,
 } from './config/runtimeLaunch';
 import { isEffectivelyPackaged } from './config/runtimePackaging';
 import { announceEnvironment, resolveUrls } from './config/serverUrls';
@@ -206,9 +207,15 @@ const account = createAccountSession(
   createKeptCredential({ profileFolder, secrets, userApiStatus: clients.userApiStatus, log: hostLog }),
 );
 
-// For each link, the system starts the program again, and that start passes the link on. The thread pool is as large as
-// with `npm start`.
-const programCommand = ['/usr/bin/env', 'UV_THREADPOOL_SIZE=32', process.execPath, ...process.execArgv];
+// For each link, the system starts the program again, and that start passes the link on, or opens the Studio. The thread
+// pool is as large as with `npm start`.
+const programCommand = [
+  '/usr/bin/env',
+  'UV_THREADPOOL_SIZE=32',
+  ...serverSettingsOf(env),
+  process.execPath,
+  ...process.execArgv,
+];
 const icon = join(isDev ? join(appFolder, 'public') : rendererDistDir, 'varnelo-icon.png');
 const registerLinks = () =>
   registerLinkScheme({ name: APPLICATION_NAME, scheme: OAUTH_PROTOCOL_SCHEME, icon }, [

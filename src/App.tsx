@@ -4,7 +4,11 @@ import { onStudioRequest, requestOfStudio } from './config/windowEvents';
 import { CompleteProfileScreen } from './features/auth/screens/CompleteProfileScreen';
 import { OtpScreen } from './features/auth/screens/OtpScreen';
 import { SignInScreens } from './features/auth/screens/SignInScreens';
-import { FirstLaunchPrepScreen, SessionRestoringScreen } from './features/auth/screens/StudioPreparingScreen';
+import {
+  FirstLaunchPrepScreen,
+  SessionRestoringScreen,
+  SignInRefusedScreen,
+} from './features/auth/screens/StudioPreparingScreen';
 import { useAccountDeletedSignOut } from './features/auth/session/accountEvents';
 import { isStudioOpenFor, rememberOpenStudio } from './features/auth/session/openStudio';
 import { createOperatorSession, type GivenSession } from './features/auth/session/operatorSession';
@@ -31,7 +35,7 @@ const createSession = () =>
 export const App = () => {
   const [operator] = useState(createSession);
   const state = useStore(operator.store, (current) => current);
-  const { session, isRestoring, restoreProblem, isChangingAccount, isAtWork, hasExpired, wasEnded, visit } = state;
+  const { session, isRestoring, isChangingAccount, isAtWork, hasExpired, wasEnded, visit } = state;
   const { signIn, update, signOut, expire, setAtWork } = useMemo(() => operator.during(visit), [operator, visit]);
   const asked = resolveRegistrationGate(session?.token ?? '');
   // An open Studio stays open: a new phone number is confirmed at the next start.
@@ -78,7 +82,8 @@ export const App = () => {
     update(given);
   };
 
-  if (isRestoring) return <SessionRestoringScreen problem={restoreProblem} />;
+  if (isRestoring && state.isRestoreRefused) return <SignInRefusedScreen onSignInAgain={signOut} />;
+  if (isRestoring) return <SessionRestoringScreen problem={state.restoreProblem} />;
   if (!session) return <SignInScreens wasEnded={wasEnded} onSignedIn={enter} />;
   if (isChangingAccount || (waitsForTests && encoderTests === 'asked')) return <SessionRestoringScreen />;
   if (waitsForTests) return <FirstLaunchPrepScreen />;

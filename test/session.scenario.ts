@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished } from 'vitest';
 import { type ReadyAccount, type RunningService, startService } from './harness/service';
 import { signOut, skipDeviceSetup } from './harness/signedIn';
 import { type Computer, eventually, type Studio, test } from './harness/studio';
@@ -105,6 +105,25 @@ test('a session that the service has ended leads to the sign-in screen', async (
   await isAskedToSignIn(second);
   await (await second.page()).getByText('Your session has ended.').waitFor();
   expect(existsSync(join(computer.profile, 'auth-session.v1'))).toBe(false);
+  await end(second);
+});
+
+test('a saved sign-in that is refused without a reason can be replaced', async ({ computer }) => {
+  await computer.startKeyring();
+  const first = start(computer);
+  await signIn(first);
+  await isInside(first);
+  await end(first);
+  onTestFinished(async () => {
+    await service.bePlain([]);
+    await service.clearFaults();
+  });
+  await service.bePlain(['refusal']);
+  await service.refuse({ path: 'auth/refresh', times: 100 }, { status: 401, message: 'Unauthorized' });
+  const second = start(computer);
+  await (await second.page()).getByRole('button', { name: 'Sign in again' }).click();
+  await signIn(second);
+  await isInside(second);
   await end(second);
 });
 

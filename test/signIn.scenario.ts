@@ -148,6 +148,32 @@ test('an account can be created with the keyboard, and a refusal keeps the entri
   await accountMenu(hosted).waitFor();
 });
 
+test('after a restart, the code that came before can be entered, and so can a new one at once', async ({
+  openPage,
+}) => {
+  const { handlers, enter } = createHost();
+  enter({ ...ines, isConfirmed: false, verificationChannel: 'email' });
+  let isTooSoon = true;
+  const hosted = await openPage({
+    ...handlers,
+    'auth.verifyOtp': ({ code }: { code: string }) => (code === '1234' ? enter(ines) : { ok: false, message: '' }),
+    'auth.resendOtp': () => (isTooSoon ? { ok: false, message: 'Wait a minute.' } : { ok: true }),
+  });
+  const { page } = hosted;
+  await page.getByText('Wait a minute.').waitFor();
+  await page.keyboard.type('9999');
+  await page.keyboard.press('Enter');
+  await page.getByText('The code you entered is incorrect.').waitFor();
+  for (let digit = 0; digit < 8; digit += 1) await page.keyboard.press('Backspace');
+
+  isTooSoon = false;
+  await page.getByRole('button', { name: 'Resend code' }).click();
+  await page.getByText('A new code was sent to ines@pier9.example.').waitFor();
+  await page.keyboard.type('1234');
+  await page.keyboard.press('Enter');
+  await accountMenu(hosted).waitFor();
+});
+
 test('an account without a birthday is asked for it, and keeps its other data', async ({ openPage }) => {
   const { handlers, enter } = createHost();
   enter({ ...ines, birthday: '' });

@@ -46,12 +46,17 @@ const writeScript = async (page: Page, text: string) => {
   await control(page, 'Save').click();
 };
 
-test('operator and speaker see the same words at the cue, whatever the operator does', async ({ enter }) => {
-  const { page } = await enter();
-  await writeScript(page, SCRIPT);
+const openPresenter = async (page: Page) => {
   await control(page, 'Open the presenter screen').click();
   const speaker = await studioWindow(page, 'teleprompter');
   await speaker.locator('.reading').waitFor();
+  return speaker;
+};
+
+test('operator and speaker see the same words at the cue, whatever the operator does', async ({ enter }) => {
+  const { page } = await enter();
+  await writeScript(page, SCRIPT);
+  const speaker = await openPresenter(page);
   const expectSameWords = async () => {
     const [here, there] = await Promise.all([passedCue(page), passedCue(speaker)]);
     expect(Math.abs(here - there)).toBeLessThan(ROW);
@@ -95,6 +100,24 @@ test('operator and speaker see the same words at the cue, whatever the operator 
   await speaker.close();
   await page.getByRole('button', { name: 'Open the teleprompter' }).click();
   expect(await passedCue(page)).toBe(0);
+});
+
+test('the speaker keeps the text while Studio is away', async ({ enter }) => {
+  const { page } = await enter();
+  await writeScript(page, SCRIPT);
+  const speaker = await openPresenter(page);
+  await page.bringToFront();
+  await panelOf(page).focus();
+  for (let turn = 0; turn < 3; turn += 1) await page.keyboard.press('PageDown');
+  await page.waitForTimeout(500);
+  const before = await passedCue(speaker);
+  expect(before).toBeGreaterThan(0);
+
+  await page.route('**/assets/*.js', (route) => route.abort());
+  await Promise.all([speaker.waitForEvent('load'), page.evaluate(() => location.reload())]);
+  await speaker.locator('.reading').waitFor();
+  expect(await speaker.getByRole('button').count()).toBe(0);
+  await expect.poll(() => passedCue(speaker)).toBe(before);
 });
 
 test('unsaved text is not lost without a question, and a file that is not a script is refused', async ({ enter }) => {

@@ -1,5 +1,5 @@
 import { call } from '../declaration';
-import type { AuthAnswer, DesktopUser, VerificationChannel } from './auth';
+import type { AuthAnswer, VerificationChannel } from './auth';
 
 /** The fields of an account's profile. Birthdays are dd/mm/yyyy. */
 export const ACCOUNT_FIELDS = [
@@ -17,7 +17,7 @@ export type AccountFields = Partial<Record<AccountField, string>>;
 export type AccountUpdate = { token?: string; userId: string; fields: AccountFields };
 /** A new address waits for the code that was sent to it; the account keeps its present one until then. */
 export type AccountUpdated = {
-  user: DesktopUser | null;
+  /** Contains the changed account. */
   token?: string;
   verificationChannel?: VerificationChannel;
   pendingEmail?: string;

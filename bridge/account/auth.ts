@@ -18,6 +18,8 @@ export type AuthFailure = Partial<Omit<Failure, 'ok'>> & {
   ok: false;
   /** Nobody is signed in on this computer. The sign-in screen comes next. */
   noSession?: true;
+  /** The saved sign-in was refused, but perhaps not by the service: a network's sign-in page answers like this, too. */
+  wasRefused?: boolean;
   /** Somebody has signed in or out meanwhile, so this answer changed nothing. */
   stale?: true;
   token?: '';

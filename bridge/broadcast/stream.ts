@@ -24,7 +24,7 @@ export type WhipIngest = {
     height?: number;
     frameRate?: number;
     maxBitrateKbps?: number;
-    /** For an ingest that supports a picture whose size changes. */
+    /** What the picture keeps on a slow line. Without this, Studio decides, and its size may change. */
     degradationPreference?: 'balanced' | 'maintain-framerate' | 'maintain-resolution';
   };
   audio?: { sampleRate?: number; channels?: number; bitrateKbps?: number };
@@ -49,7 +49,14 @@ export type WebrtcOwnerIngestSession = {
   inputProtocol: string;
   raw: unknown;
 };
-export type OwnerIngestRefusal = Failure & { title?: string };
+type StreamFailure = Failure & {
+  /**
+   * The message is the plain text of an answer. It may come from the service or from a gateway before it, so the status
+   * is 0.
+   */
+  isPlainText?: true;
+};
+export type OwnerIngestRefusal = StreamFailure & { title?: string };
 export type StartRefusalCode = 'STREAM_ALREADY_ACTIVE' | 'STREAM_START_IN_PROGRESS';
 
 export type DestinationSyncRequest = BroadcastSetup &
@@ -80,7 +87,7 @@ export type ActiveVero = {
   raw?: unknown;
   message?: string;
 };
-export type ActiveVeroAnswer = ActiveVero | (Failure & { isVero: false });
+export type ActiveVeroAnswer = ActiveVero | (StreamFailure & { isVero: false });
 
 export type OwnedStreamEndRequest = Signed &
   NamedStream & {

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { mainWindowBridge } from '../../bridge/mainWindow';
 import type { Fields } from '../../bridge/reading';
 import { clientMetadata } from '../../host/api/introduction';
@@ -7,6 +7,7 @@ import { createAccountSession } from '../../host/auth/accountSession';
 import { registerAuthHandlers } from '../../host/auth/authHandlers';
 import { serverAddresses } from '../../host/config/serverAddresses';
 import { createBridgeHandlers } from '../../host/ipc/bridgeHandlers';
+import { startUserServer } from '../../host/testing/userServer.fixture';
 // biome-ignore lint/style/noRestrictedImports: the two sides of the session meet here.
 import { startTestService, type TestService } from '../../service/testing/service.fixture';
 import type { Page } from '../../shell/index';
@@ -30,7 +31,7 @@ afterEach(() => service.end());
 const load = (env: Record<string, string> = {}) => {
   const urls = serverAddresses({
     environment: 'local',
-    env: { VARNELO_LOCAL_USER_PORT: new URL(service.addresses.user).port },
+    env: { VARNELO_LOCAL_USER_PORT: new URL(service.addresses.user).port, ...env },
   });
   const introduction = { metadata: clientMetadata({ kind: 'web', urls, os: 'web' }), headersFor: () => ({}) };
   const clients = createServerClients({ urls, env, introduction });
@@ -108,6 +109,16 @@ test.each([
   const answered = await load({ VARNELO_USER_API_TIMEOUT: '2000' }).ask('auth:restore-session');
   expect(answered).toMatchObject(answer);
   expect(answered.authInvalid).toBeFalsy();
+  expect(await load().ask('auth:restore-session')).toMatchObject({ ok: true });
+});
+
+test('a session is kept when it is refused without a reason, and the page learns of the refusal', async () => {
+  await load().signIn();
+  const refusal = { status: 401, body: 'Unauthorized' };
+  const gateway = await startUserServer({ 'POST auth/web-session/challenge': () => refusal });
+  onTestFinished(() => gateway.stop());
+  const answered = await load({ VARNELO_LOCAL_USER_PORT: gateway.port }).ask('auth:restore-session');
+  expect(answered).toMatchObject({ ok: false, authInvalid: false, wasRefused: true });
   expect(await load().ask('auth:restore-session')).toMatchObject({ ok: true });
 });
 

@@ -96,8 +96,8 @@ export const createWebSession = ({ clients, table, inTurn }: Given): KeptSignIn 
         try {
           return { status: 200, data: await renew(record) };
         } catch (failure) {
-          // Other failures say nothing about the session, for example the sign-in page of a hotel network.
-          const status = ownStatusOf(failure);
+          // Other failures say nothing about the session.
+          const status = statusOf(failure);
           if (failure instanceof ApiFailure && OVER.includes(status)) return { status, data: failure.data };
           throw failure;
         }

@@ -1,3 +1,4 @@
+import { fieldsOf, textOf } from '../../bridge/reading';
 import { ApiFailure, NETWORK_AUTHENTICATION_REQUIRED, unreadableAnswer } from './failures';
 
 export type ApiOptions = {
@@ -48,6 +49,20 @@ const decode = (text: string, { status, headers }: Response): unknown => {
 const isPortal = (status: number, text: string): boolean =>
   isWebPage(text) && (isSuccess(status) || status === NETWORK_AUTHENTICATION_REQUIRED);
 
+/**
+ * For addresses with https, a portal can only answer with a certificate of its own. An expired one, or one that is not
+ * valid yet, is left out: it means that this computer's clock is wrong.
+ */
+const OF_SOMEBODY_ELSE = [
+  'ERR_TLS_CERT_ALTNAME_INVALID',
+  'DEPTH_ZERO_SELF_SIGNED_CERT',
+  'SELF_SIGNED_CERT_IN_CHAIN',
+  'UNABLE_TO_GET_ISSUER_CERT_LOCALLY',
+  'UNABLE_TO_VERIFY_LEAF_SIGNATURE',
+];
+const isPortalCertificate = (failure: unknown): boolean =>
+  failure instanceof Error && OF_SOMEBODY_ELSE.includes(textOf(fieldsOf(failure.cause).code));
+
 const contentOf = (body: unknown) => {
   if (body instanceof FormData) return body;
   return body instanceof Uint8Array ? new Uint8Array(body) : JSON.stringify(body);
@@ -83,7 +98,8 @@ export const request = async (address: string, given: Given): Promise<ApiAnswer>
     answerHeaders = response.headers;
   } catch (cause) {
     if (cause instanceof ApiFailure) throw cause;
-    throw new ApiFailure(ending.signal.aborted ? String(ending.signal.reason) : UNREACHABLE, { cause });
+    if (ending.signal.aborted) throw new ApiFailure(String(ending.signal.reason), { cause });
+    throw new ApiFailure(isPortalCertificate(cause) ? INTERCEPTED : UNREACHABLE, { cause });
   } finally {
     clearTimeout(timer);
     signal?.removeEventListener('abort', cancel);

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { startUserServer, type UserServer } from '../testing/userServer.fixture';
 import { ApiFailure, isMissingOrInvalidVarNeloKey, normalizeAxiosError } from './failures';
 import { decodeJwtPayload } from './tokenPayload';
@@ -21,6 +21,15 @@ test('each server gets only its own headers', async () => {
   expect(media).not.toHaveProperty('x-varnelo-key');
   expect(relay).toMatchObject({ 'x-varnelo-key': 'key-1', 'x-environment': 'development' });
 });
+
+test.each(['key-2', { key: 'key-2' }, { data: 'key-2' }, { data: { key: 'key-2' } }])(
+  'the server key is found in %o',
+  async (body) => {
+    server.answers['GET auth/get-varnelo-key'] = () => ({ body });
+    await server.clients().userAxios('things');
+    expect(server.asked('GET things')[0]?.headers['x-varnelo-key']).toBe('key-2');
+  },
+);
 
 test('concurrent calls share one request for the server key', async () => {
   const { userAxios } = server.clients();
@@ -110,6 +119,17 @@ test.each([{ status: 200 }, { status: 511 }])(
     });
   },
 );
+
+test.each([
+  { code: 'DEPTH_ZERO_SELF_SIGNED_CERT', shown: 'This network wants you to sign in first' },
+  { code: 'ERR_TLS_CERT_ALTNAME_INVALID', shown: 'This network wants you to sign in first' },
+  { code: 'CERT_HAS_EXPIRED', shown: 'cannot be reached' },
+  { code: 'ECONNREFUSED', shown: 'cannot be reached' },
+])('a connection that fails with $code says "$shown"', async ({ code, shown }) => {
+  const fetching = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('fetch failed', { cause: { code } }));
+  onTestFinished(() => fetching.mockRestore());
+  await expect(server.clients().userAxios('things')).rejects.toThrow(shown);
+});
 
 test.each([
   ['no dots', undefined],

@@ -4,7 +4,7 @@ export type ServerKey = (options?: { force?: boolean }) => Promise<string>;
 
 export const extractVarNeloKey = (answer: unknown): string => {
   const { key, varNeloKey, varneloKey, apiKey, data } = fieldsOf(answer);
-  return firstText(answer, key, varNeloKey, varneloKey, apiKey, data);
+  return firstText(answer, key, varNeloKey, varneloKey, apiKey, data, fieldsOf(data).key);
 };
 
 /**

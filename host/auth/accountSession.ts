@@ -108,11 +108,11 @@ export const createAccountSession = (kept: KeptSignIn) => {
       remember({ token: issued.token, user: owner });
       return { ok: true, status, token: issued.token, user: owner };
     }
-    const isRefused = status >= 400 && status < 500 && !SAYS_NOTHING_OF_SESSION.includes(status);
-    const authInvalid = isRefused && isOwnAnswer(data);
+    const wasRefused = status >= 400 && status < 500 && !SAYS_NOTHING_OF_SESSION.includes(status);
+    const authInvalid = wasRefused && isOwnAnswer(data);
     if (authInvalid) leave();
     const { message, title } = fieldsOf(data);
-    return { ok: false, status, authInvalid, message: firstText(message, title) || 'Refresh failed.' };
+    return { ok: false, status, authInvalid, wasRefused, message: firstText(message, title) || 'Refresh failed.' };
   };
 
   const refresh = async (): Promise<AuthAnswer<SessionTokens>> => {

@@ -184,15 +184,16 @@ describe('staying signed in', () => {
   });
 
   test.each([
-    { status: 401, kept: false },
-    { status: 400, kept: false },
+    { status: 401, kept: false, isRefused: true },
+    { status: 400, kept: false, isRefused: true },
+    { status: 401, kept: true, isRefused: true, body: 'Unauthorized' },
     { status: 408, kept: true },
     { status: 426, kept: true },
     { status: 429, kept: true },
     { status: 503, kept: true },
     { status: 201, kept: true },
-    { status: 403, kept: true, body: '<html>This network asks you to sign in.</html>' },
-  ])('a renewal answered with $status $body keeps the session: $kept', async ({ status, kept, body }) => {
+    { status: 403, kept: true, isRefused: true, body: '<html>This network asks you to sign in.</html>' },
+  ])('a renewal answered with $status $body keeps the session: $kept', async ({ status, kept, isRefused, body }) => {
     await startHost().signIn(ines.email);
     const host = startHost();
     let signedOut = false;
@@ -200,7 +201,12 @@ describe('staying signed in', () => {
       signedOut = true;
     });
     server.answers['POST auth/refresh'] = () => ({ status, body: body ?? { title: 'No' } });
-    expect(await host.ask('auth:restore-session')).toMatchObject({ ok: false, status, authInvalid: !kept });
+    expect(await host.ask('auth:restore-session')).toMatchObject({
+      ok: false,
+      status,
+      authInvalid: !kept,
+      wasRefused: isRefused === true,
+    });
     expect(signedOut).toBe(!kept);
     server.answers['POST auth/refresh'] = () => signedInAs(ines);
     expect(await startHost().ask('auth:restore-session')).toMatchObject(kept ? { ok: true } : { noSession: true });

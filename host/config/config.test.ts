@@ -6,6 +6,7 @@ import {
   buildDevelopmentProtocolArgs,
   normalizeLoopbackDevServerUrl,
   resolveRuntimeDevServerUrl,
+  serverSettingsOf,
 } from './runtimeLaunch';
 import { isEffectivelyPackaged } from './runtimePackaging';
 import { resolveUrls } from './serverUrls';
@@ -92,6 +93,12 @@ test('during development, links open with the development server of this run', (
     '--varnelo-dev-server-url=http://localhost:5173',
     '--varnelo-branded-dev-runtime=1',
   ]);
+});
+
+test('a Studio that a link starts uses the servers of this run', () => {
+  const local = { VARNELO_ENV: 'local', VARNELO_LOCAL_USER_PORT: '9000' };
+  const env = { ...local, VARNELO_LOCAL_HOST: '', VARNELO_ENVOY: '1', HOME: '/home/ines' };
+  expect(serverSettingsOf(env)).toEqual(['VARNELO_ENV=local', 'VARNELO_LOCAL_USER_PORT=9000']);
 });
 
 describe('the profile of an earlier release', () => {

@@ -27,6 +27,12 @@ export const resolveBrandedDevelopmentRuntime = ({
   argv: readonly string[];
 }): '1' | '' => (envMarker?.trim() === '1' || argv.includes(BRANDED_DEV_RUNTIME_ARG) ? '1' : '');
 
+/** The settings of this run that say which servers it uses, as `NAME=value`. A link starts the Studio without them. */
+export const serverSettingsOf = (env: NodeJS.ProcessEnv): string[] =>
+  Object.entries(env).flatMap(([name, value]) =>
+    value && /^VARNELO_(ENV$|LOCAL_)/.test(name) ? `${name}=${value}` : [],
+  );
+
 /** The arguments that the system must pass when it opens a link during development. */
 export const buildDevelopmentProtocolArgs = ({
   appEntry,

@@ -1,5 +1,5 @@
 import type { PlatformConnectRequest, PlatformConnectResult } from '../../bridge/broadcast/platforms';
-import { fieldsOf, textOf } from '../../bridge/reading';
+import { fieldsOf, trimmedText } from '../../bridge/reading';
 import { normalizeAxiosError, statusOf } from '../api/failures';
 import type { ServerClients } from '../api/serverClients';
 import { isCancelledLogin } from '../oauth/browserSlot';
@@ -53,7 +53,8 @@ export const createPlatformConnection = ({ clients, browser, tokenFromPayload, f
         ...(baseConnectionId && { baseConnectionId }),
       },
     });
-    return textOf(fieldsOf(data).connectionId).trim();
+    const answer = fieldsOf(data);
+    return trimmedText(answer.connectionId) || trimmedText(fieldsOf(answer.data).connectionId);
   };
 
   const connect = async (grants: readonly ProviderKey[], connection: Connection): Promise<PlatformConnectResult> => {

@@ -55,6 +55,16 @@ const ask = async (channel: string, payload: object, call = '', reply: Reply = {
   return { answer, sent: server.asked(call).slice(before).at(-1)?.body };
 };
 
+test('a service that does not know what a recording is still lists the guests', async () => {
+  const list = `GET productions/${productionId}/contributions`;
+  server.answers[`${list}?recording=true`] = () => ({ status: 400, body: { message: 'Unknown parameter.' } });
+  server.answers[list] = () => ({ body: { production, contributions: [contribution] } });
+  const host = startHost();
+  const listed = () => host.ask('production:contributions', { token, productionId, isRecording: true });
+  expect([await listed(), await listed()]).toMatchObject(Array(2).fill({ ok: true, contributions: [contribution] }));
+  expect(server.asked(`${list}?recording=true`)).toHaveLength(1);
+});
+
 test('no request is sent when the feature is off or nobody is signed in', async () => {
   const disabled = await ask('production:end', {}, '', {}, false);
   expect(disabled.answer).toMatchObject({ ok: false, disabled: true });

@@ -1,6 +1,7 @@
 import type { PendingInvitation } from '../../bridge/guests/invitations';
 import type { ProductionRecord } from '../../bridge/guests/production';
 import { type Fields, fieldsOf, isObjectId, isRecord, textOf } from '../../bridge/reading';
+import { createExtraFields } from '../api/extraFields';
 import { isMissingOrInvalidVarNeloKey, normalizeAxiosError, ownStatusOf } from '../api/failures';
 import { guestsDisabled, signedOut } from '../api/refusals';
 import type { ServerClients } from '../api/serverClients';
@@ -33,6 +34,7 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls, mai
   const ends = createContributionEnds({ clients, currentToken: () => account.tokenFromPayload({}), powerSave, log });
   mainWindow.onPageGone(ends.endAll);
   mainWindow.onPageNavigated(ends.endAll);
+  const sendKnownFields = createExtraFields();
   const run = async (request: ProductionRequest, payload: unknown) => {
     const token = account.tokenFromPayload(payload);
     const asked = fieldsOf(payload);
@@ -44,7 +46,10 @@ export const registerProductionHandlers = ({ bridge, clients, account, urls, mai
     const { path, ...options } = request.send(asked, clients.getDesktopClientMetadata());
     try {
       const timeoutMs = options.method ? undefined : LIST_WITHIN_MS;
-      const { data } = await clients.userAxios(path, { token, timeoutMs, ...options });
+      const params = { full: options.params, plain: options.params && { ...options.params, recording: undefined } };
+      const { data } = await sendKnownFields('list', params, (known) =>
+        clients.userAxios(path, { token, timeoutMs, ...options, params: known }),
+      );
       // Some lists are sent without a record around them.
       const answer = Array.isArray(data) ? { messages: data } : fieldsOf(data);
       const confirmed = request.confirm(answer, asked);

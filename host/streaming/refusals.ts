@@ -1,8 +1,15 @@
 import type { OwnerIngestRefusal } from '../../bridge/broadcast/stream';
 import { maskSensitiveLogLine } from '../../bridge/masking';
-import { fieldsOf, firstText } from '../../bridge/reading';
+import { fieldsOf, firstText, textOf } from '../../bridge/reading';
 import { ApiFailure, normalizeAxiosError, ownStatusOf, statusOf } from '../api/failures';
 import type { HostLog } from '../hostLog/hostLog';
+
+/** The status of a refusal, and whether its message is plain text. A web page has been left out before. */
+export const answeredWith = (failure: unknown) =>
+  failure instanceof ApiFailure && {
+    status: ownStatusOf(failure),
+    ...(textOf(failure.data).trim() && { isPlainText: true as const }),
+  };
 
 /** The service may repeat what it received. So stream keys are masked in its message, and its body is not passed on. */
 const refusalOf = (failure: unknown, fallback: string, streamKeys: string[]): OwnerIngestRefusal => {
@@ -12,7 +19,7 @@ const refusalOf = (failure: unknown, fallback: string, streamKeys: string[]): Ow
   const title = maskSensitiveLogLine(firstText(body.title), streamKeys);
   return {
     ok: false,
-    ...(answer && { status: ownStatusOf(answer) }),
+    ...answeredWith(failure),
     ...(code && { code }),
     ...(title && { title }),
     message: maskSensitiveLogLine(normalizeAxiosError(failure, fallback), streamKeys),

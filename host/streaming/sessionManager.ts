@@ -7,6 +7,7 @@ import type {
   OwnerIngestRequest,
 } from '../../bridge/broadcast/stream';
 import { textOf } from '../../bridge/reading';
+import { createExtraFields } from '../api/extraFields';
 import { normalizeAxiosError, statusOf } from '../api/failures';
 import type { ServerClients } from '../api/serverClients';
 import type { HostLog } from '../hostLog/hostLog';
@@ -34,18 +35,30 @@ type Given = {
   log: Pick<HostLog, 'info'>;
 };
 
+/** Fields that help a service that knows them. For an RTMP server, `destinationId` is one of them. */
+const withoutExtras = (body: object): object =>
+  JSON.parse(
+    JSON.stringify(body, function (this: object, name, value) {
+      const isExtra = ['isRecovery', 'hasFailed'].includes(name) || (name === 'destinationId' && 'serverURL' in this);
+      return isExtra ? undefined : value;
+    }),
+  );
+
 /**
  * All requests to the media API about broadcasts go through here. Errors have a message for the operator. No request is
- * repeated.
+ * repeated, except without its extra fields.
  */
 export const createSessionManager = ({ clients, log }: Given) => {
-  const post = (path: string, token: string, body: object, timeoutMs?: number) =>
-    clients.mediaAxios(path, {
-      method: 'POST',
-      token,
-      body: { ...body, ...clients.getDesktopClientMetadata() },
-      timeoutMs,
-    });
+  const sendKnownFields = createExtraFields();
+  const post = (path: string, token: string, given: object, timeoutMs?: number) =>
+    sendKnownFields(path, { full: given, plain: withoutExtras(given) }, (body) =>
+      clients.mediaAxios(path, {
+        method: 'POST',
+        token,
+        body: { ...body, ...clients.getDesktopClientMetadata() },
+        timeoutMs,
+      }),
+    );
 
   /** Logs the target without addresses and keys. */
   const logTarget = (name: string, { selectedDestinations, sourceType }: SessionBody & { sourceType?: string }) => {

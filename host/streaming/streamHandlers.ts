@@ -1,11 +1,11 @@
 import type { Page } from '../../shell/index';
-import { ApiFailure, normalizeAxiosError, ownStatusOf } from '../api/failures';
+import { normalizeAxiosError } from '../api/failures';
 import type { HostLog } from '../hostLog/hostLog';
 import type { Shared } from '../shared';
 import type { FfmpegStreaming } from './ffmpegStreaming';
 import type { OnAirMemory } from './onAirMemory';
 import type { PublisherSignaling } from './publisherSignaling';
-import { createRefusals } from './refusals';
+import { answeredWith, createRefusals } from './refusals';
 import { INGEST_NOT_STARTED } from './sessionAnswers';
 import type { SessionManager } from './sessionManager';
 import { streamIdOf, streamKeysOf } from './sessionRequests';
@@ -53,24 +53,23 @@ export const registerStreamHandlers = (given: Given): void => {
   bridge.answer('stream', 'postPublisherOffer', publisherSignaling.postOffer);
   bridge.answer('stream', 'deletePublisherResource', publisherSignaling.deleteResource);
 
-  bridge.answer('stream', 'updateDestinations', (request) =>
-    sessionManager
+  bridge.answer('stream', 'updateDestinations', (request) => {
+    const streamId = streamIdOf(request);
+    // The service may repeat any key of this broadcast later, also one that was corrected or taken out.
+    const streamKeys = [...new Set([...shutdown.keysOf(streamId), ...streamKeysOf(request)])];
+    shutdown.setKeys(streamId, streamKeys);
+    return sessionManager
       .updateDestinations(request)
       .catch((failure) =>
-        refuse(
-          'update-destinations',
-          failure,
-          'Unable to update live destinations. Please try again.',
-          streamKeysOf(request),
-        ),
-      ),
-  );
+        refuse('update-destinations', failure, 'Unable to update live destinations. Please try again.', streamKeys),
+      );
+  });
 
   bridge.answer('stream', 'getActiveVero', (request) =>
     sessionManager.getActiveVero(request).catch((failure) => ({
       ok: false as const,
       isVero: false as const,
-      ...(failure instanceof ApiFailure && { status: ownStatusOf(failure) }),
+      ...answeredWith(failure),
       message: normalizeAxiosError(failure, 'Unable to check active live stream.'),
     })),
   );

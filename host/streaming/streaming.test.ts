@@ -143,8 +143,8 @@ test.each<[string, Reply, object]>([
   ],
   [
     'without the key that it repeats',
-    { status: 400, body: { message: `${KEY} is wrong`, sent: [{ key: KEY }] } },
-    { status: 400, message: '*** is wrong' },
+    { status: 403, body: { message: `${KEY} is wrong`, sent: [{ key: KEY }] } },
+    { status: 403, message: '*** is wrong' },
   ],
   [
     'when the ingest lets nobody in',
@@ -152,7 +152,11 @@ test.each<[string, Reply, object]>([
     { message: "Your WebRTC live stream couldn't be started. Please try again" },
   ],
   ['when no answer comes', 'swallowed', { status: 0, message: expect.stringContaining('cannot be reached') }],
-  ['when only a proxy answers', { status: 502, body: 'Bad gateway' }, { status: 0, message: 'Bad gateway' }],
+  [
+    'when only a proxy answers',
+    { status: 502, body: 'Bad gateway' },
+    { status: 0, message: 'Bad gateway', isPlainText: true },
+  ],
   [
     'in words for people',
     { status: 401, body: { message: 'jwt expired' } },
@@ -182,9 +186,36 @@ test.each<[Reply, object]>([
   [{ body: { status: 'VERO' } }, { ok: true, isVero: false }],
   [{ status: 404 }, { ok: true, isVero: false, streamId: '' }],
   [{ status: 500 }, { ok: false, isVero: false }],
+  [
+    { status: 402, body: 'Not paid' },
+    { ok: false, status: 0, message: 'Not paid', isPlainText: true },
+  ],
 ])('the active broadcast of %j', async (reply, expected) => {
   server.answers['GET rtmp/active-live?userId=&clientType=desktop&platform=desktop'] = () => reply;
   expect(await setUp().ask('get-active-live', { token: 't' })).toMatchObject(expected);
+});
+
+test('a service that refuses fields which it does not know gets the request once more without them', async () => {
+  const { start, ask } = setUp();
+  const strict =
+    (isKnown: (sent: string) => boolean, body: object) =>
+    (asked: { body: object }): Reply =>
+      isKnown(JSON.stringify(asked.body)) ? { body } : { status: 422, body: { message: 'Unknown field.' } };
+  server.answers[OPEN] = strict((sent) => !/isRecovery|"destinationId":"hall"/.test(sent), {
+    streamId: 's1',
+    ingest: INGEST,
+  });
+  server.answers[END] = strict((sent) => !sent.includes('hasFailed'), { ended: true });
+  const channel = { id: 'c1', externalId: 'UC1', platform: 'youtube', type: 'platform' };
+  const end = () => ask('end-owned', { token: 't', streamId: 's1', hasFailed: true });
+  for (let round = 0; round < 2; round += 1) {
+    expect(await start({ destinations: [HALL, channel], isRecovery: true })).toMatchObject({ ok: true });
+    expect(await end()).toMatchObject({ ok: true });
+  }
+  expect([server.asked(OPEN).length, server.asked(END).length]).toEqual([3, 3]);
+  expect(server.asked(OPEN).at(-1)?.body).toMatchObject({
+    selectedDestinations: [{ streamKey: KEY }, { destinationId: 'UC1' }],
+  });
 });
 
 test('only one broadcast runs at a time, until the service has ended it', async () => {
@@ -210,6 +241,18 @@ test('a refused end is reported and logged without stream keys, also at quit', a
   await shutdownForQuit();
   expect(host.log).toContain('could not be ended: *** did not stop');
   expect(host.log).not.toContain(KEY);
+});
+
+test('the key of a server that was added or corrected on air is masked, too', async () => {
+  const { start, ask, host } = setUp();
+  await start();
+  const corrected = 'hall-key-corrected';
+  const destinations = [{ ...HALL, streamKey: corrected }];
+  server.answers['POST rtmp/sync-destinations'] = () => ({ body: {} });
+  await ask('update-destinations', { token: 't', streamId: 's1', destinations });
+  server.answers[END] = () => ({ status: 500, body: { message: `${corrected} replaced ${KEY}` } });
+  expect(await ask('end-owned', { token: 't', streamId: 's1' })).toMatchObject({ message: '*** replaced ***' });
+  expect(host.log).not.toContain(corrected);
 });
 
 test('late answers about older broadcasts do not affect the current one', async () => {

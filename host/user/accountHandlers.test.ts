@@ -41,17 +41,17 @@ const startHost = () => {
 
 test('only known fields of an account are sent, and the session continues with the new token', async () => {
   server.answers['PUT users/update/ines'] = () => ({
-    body: {
-      accessToken: renewed,
-      user: { _id: 'ines' },
-      verificationChannel: 'email',
-      pendingEmail: 'new@example.com',
-    },
+    body: { accessToken: renewed, verificationChannel: 'email', pendingEmail: 'new@example.com' },
   });
   const host = startHost();
   const fields = { fullName: 'x'.repeat(300), location: null, birthday: 5, role: 'admin' };
   const answer = await host.ask('update', { userId: ' ines ', fields });
-  expect(answer).toMatchObject({ ok: true, token: renewed, user: { id: 'ines' }, pendingEmail: 'new@example.com' });
+  expect(answer).toEqual({
+    ok: true,
+    token: renewed,
+    verificationChannel: 'email',
+    pendingEmail: 'new@example.com',
+  });
   expect(server.asked('PUT users/update/ines')[0]?.body).toEqual({
     formData: { fullName: 'x'.repeat(200), birthday: '5' },
   });

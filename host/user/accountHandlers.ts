@@ -1,13 +1,13 @@
 import { ACCOUNT_FIELDS, type AccountUpdateAnswer } from '../../bridge/account/account';
 import type { AuthAnswer, AuthFailure, SignedIn } from '../../bridge/account/auth';
-import { fieldsOf, firstText, isRecord, textOf } from '../../bridge/reading';
+import { fieldsOf, firstText, textOf } from '../../bridge/reading';
 import { ApiFailure, isMissingOrInvalidVarNeloKey, normalizeAxiosError, statusOf } from '../api/failures';
 import { signedOut } from '../api/refusals';
 import type { ServerClients } from '../api/serverClients';
 import type { AccountSession, SessionClaim } from '../auth/accountSession';
 import { encryptPassword, fetchSalt } from '../auth/passwordCipher';
 import { OVERTAKEN } from '../auth/services';
-import { accountOfToken, normalizeUserForDesktop, tokensOf, userFromToken } from '../auth/userRecord';
+import { accountOfToken, tokensOf, userFromToken } from '../auth/userRecord';
 import type { Shared } from '../shared';
 
 const LONGEST_FIELD = 200;
@@ -42,7 +42,7 @@ export const registerAccountHandlers = ({ bridge, clients, account }: Given): vo
   bridge.answer('account', 'update', async (request): Promise<AccountUpdateAnswer> => {
     const token = account.tokenFromPayload(request);
     const userId = textOf(request.userId).trim();
-    if (!token || !userId) return { ...refused(SESSION_MISSING), user: null };
+    if (!token || !userId) return refused(SESSION_MISSING);
     const given = fieldsOf(request.fields);
     const formData = Object.fromEntries(
       ACCOUNT_FIELDS.flatMap((field) => {
@@ -60,16 +60,14 @@ export const registerAccountHandlers = ({ bridge, clients, account }: Given): vo
       if (renewed && !adopt(claim, renewed)) return OVERTAKEN;
       const { verificationChannel: channel } = answer;
       const pendingEmail = channel === 'email' && textOf(answer.pendingEmail);
-      const user = [answer.user, answer.data, data].find(isRecord);
       return {
         ok: true,
-        user: user ? normalizeUserForDesktop(user) : null,
         ...(renewed && { token: renewed }),
         ...((channel === 'email' || channel === 'sms') && { verificationChannel: channel }),
         ...(pendingEmail && { pendingEmail }),
       };
     } catch (failure) {
-      const answer = { ...failed(failure, 'Unable to save your details.'), user: null };
+      const answer = failed(failure, 'Unable to save your details.');
       const renewed = failure instanceof ApiFailure ? textOf(fieldsOf(failure.data).accessToken) : '';
       if (answer.status !== 503 || !renewed) return answer;
       if (!adopt(claim, renewed)) return OVERTAKEN;

@@ -1,6 +1,6 @@
 import type { Failure } from '../../bridge/declaration';
-import { type Fields, fieldsOf } from '../../bridge/reading';
-import { isMissingOrInvalidVarNeloKey, normalizeAxiosError, statusOf } from '../api/failures';
+import { type Fields, fieldsOf, isRecord } from '../../bridge/reading';
+import { isMissingOrInvalidVarNeloKey, normalizeAxiosError, statusOf, unreadableAnswer } from '../api/failures';
 import type { ServerClients } from '../api/serverClients';
 import type { AccountSession } from '../auth/accountSession';
 import type { Shared } from '../shared';
@@ -28,6 +28,8 @@ export const askUserApi = async (
 ): Promise<{ ok: true; fields: Fields } | Failure> => {
   try {
     const { data } = await clients.userAxios(path, options);
+    // Taken for an empty record, it would make the page replace what the service has.
+    if (options.method === 'GET' && !isRecord(data)) throw unreadableAnswer();
     return { ok: true, fields: fieldsOf(data) };
   } catch (failure) {
     const status = statusOf(failure);

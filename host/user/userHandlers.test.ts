@@ -39,10 +39,17 @@ test('the layout is stored at the service unchanged', async () => {
   expect(saved).toEqual({ answer: { ok: true, updatedAt: 'now' }, asked: [{ path, method: 'PUT', body: { layout } }] });
   const loaded = await ask('workspace-layout:load', { token }, { data: { layout, updatedAt: 'now' } });
   expect(loaded.answer).toEqual({ ok: true, layout, updatedAt: 'now' });
-  const empty = await ask('workspace-layout:load', { token }, { data: { layout: [] } });
-  expect(empty.answer).toEqual({ ok: true, layout: null, updatedAt: null });
-  const foreign = await ask('workspace-layout:load', { token }, { data: { status: 'ok' } });
-  expect(foreign.answer).toMatchObject({ ok: false, layout: null });
+});
+
+test.each([
+  { data: { layout: null }, isNone: true },
+  { data: { ok: true, updatedAt: null }, isNone: true },
+  { data: {}, isNone: true },
+  { data: '', isNone: false },
+  { data: { status: 'ok' }, isNone: false },
+])('$data means that the service has no layout: $isNone', async ({ data, isNone }) => {
+  const { answer } = await ask('workspace-layout:load', { token }, { data });
+  expect(answer).toMatchObject({ ok: isNone, layout: null });
 });
 
 test('a profile is shortened to the limits of the service', async () => {

@@ -18,10 +18,11 @@ export const registerWorkspaceLayoutHandlers = ({ bridge, clients, account }: Us
     const fallback = 'Unable to load Studio workspace layout.';
     const answer = await askUserApi(clients, { path: PATH, method: 'GET', token, fallback });
     if (!answer.ok) return withoutLayout(answer);
-    const { layout, updatedAt } = answer.fields;
-    // `null` means that the service has no layout, and the page then sends its own. A missing value must not be
-    // mistaken for that.
-    if (layout === undefined) return withoutLayout({ ok: false, message: unreadableAnswer().message });
+    const { layout, updatedAt, ok: _, ...others } = answer.fields;
+    // A service that has no layout may leave it out, and the page then sends its own. Any other answer without one must
+    // not be mistaken for that.
+    if (layout === undefined && Object.keys(others).length > 0)
+      return withoutLayout({ ok: false, message: unreadableAnswer().message });
     return { ok: true, layout: isRecord(layout) ? layout : null, updatedAt: timeOf(updatedAt) };
   });
 

@@ -40,6 +40,11 @@ test.each([
     given: { remembered: { displayId: 7, bounds: { x: 'left', width: -3 }, mode: 'huge' } as unknown as PlacedWindow },
     bounds: [510, 220, 900, 600],
   },
+  {
+    name: 'in its usual size if the file has no bounds',
+    given: { remembered: { bounds: null } as unknown as PlacedWindow },
+    bounds: [510, 220, 900, 600],
+  },
 ])('a window opens $name', ({ given, bounds: [x, y, width, height], home }) => {
   const place = placeWindow({ displays: both, ...mixer, ...given });
   expect(place).toMatchObject({ bounds: { x, y, width, height }, mode: 'windowed' });

@@ -9,9 +9,9 @@ type Area = Pick<StudioDisplay, 'workArea'>;
 const SMALLEST = { width: 160, height: 120 };
 
 /** Keeps only valid numbers, because the file may contain anything. */
-const numbersOf = (bounds: Partial<Rectangle> = {}): Partial<Rectangle> =>
+const numbersOf = (bounds?: Partial<Rectangle> | null): Partial<Rectangle> =>
   Object.fromEntries(
-    Object.entries(bounds).filter(
+    Object.entries(bounds ?? {}).filter(
       ([name, value]) => Number.isFinite(value) && (value > 0 || name === 'x' || name === 'y'),
     ),
   );

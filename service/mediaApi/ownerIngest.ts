@@ -17,7 +17,8 @@ export const ownerIngestRoutes = ({ signIns, connectedAccounts, broadcasts }: Me
         whipUrl: `${call.calledAt}/webrtc/whip/${broadcast.id}`,
         authorization: { scheme: 'Bearer', token: broadcast.publishToken },
         iceServers: [],
-        video,
+        // FFmpeg passes the picture on as it comes, and most RTMP receivers break when its size changes.
+        video: { ...video, degradationPreference: 'maintain-resolution' },
         audio: { sampleRate: 48_000, channels: 2, bitrateKbps: audioBitrateKbps },
       },
     };

@@ -87,7 +87,7 @@ const ON_AIR: Partial<StudioState> = {
 export const Ready = float(
   'Broadcast preflight',
   { destinations: [rtmpDestination()], channels: { Mic: { gain: 75, muted: true } } },
-  <ReadyCheckPage hasPicture hasMicrophone onBack={nothing} onGoVero={nothing} />,
+  <ReadyCheckPage hasPicture isRoomHeard onBack={nothing} onGoVero={nothing} />,
 );
 export const Monitor = float(
   'Vero destinations',

@@ -71,6 +71,7 @@ const SOUND = {
   guestGroups: { getState: () => GROUPS, subscribe: () => () => {}, getTalkback: () => null },
   isHeardOnceLetIn: () => false,
   heard: createStore({}),
+  microphone: { isOpen: () => true, subscribe: () => () => {} },
   processing: createStore({ musicMode: false }),
 };
 

@@ -39,6 +39,7 @@ export const screens: Record<string, ComponentType> = {
   'screen-code': signIn.Code,
   'screen-recovery': signIn.Recovery,
   'screen-restoring': signIn.Restoring,
+  'screen-sign-in-refused': signIn.SignInRefused,
   'screen-studio': workspace.Studio,
   'screen-editor': editor.Editing,
   'dialog-workspace': workspace.WorkspaceManager,

@@ -53,6 +53,7 @@ const INVITE_RULES = {
   mode: 'list',
   allow: [{ id: 't', nickname: 'tomas.berg', name: 'Tomas Berg' }],
   blocked: [{ id: 'b', nickname: 'busy.bee', name: 'busy.bee' }],
+  autoJoinOwnVero: true,
 };
 export const Invitations = () => (
   <SettingsFrame section={settingsSections[2]} onOpen={nothing} onClose={nothing}>

@@ -2,12 +2,15 @@ import './alerts/alerts.css';
 import { useId, useSyncExternalStore } from 'react';
 import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { Button } from '../../ui';
-import { isSceneBlank } from '../composition';
+import { isLayerSeen, isSceneBlank } from '../composition';
 import { hasSelectedTarget, hasVeroDestinationChanges, waitingVeroChanges } from '../destinations';
-import { isBroadcasting, useStudio } from '../runtime';
+import { useProgram } from '../program';
+import { isBroadcasting, useStore, useStudio } from '../runtime';
+import { isMasterSilent } from '../sound';
 import { useIsVeroEmpty } from './alerts/EmptyVero';
 import { useBroadcast } from './createBroadcast';
 import { goVeroButtonModel } from './goVeroMachine';
+import { useIsRoomHeard } from './useIsRoomHeard';
 import { useReturningFilms } from './useReturningFilms';
 
 /** The `id` joins a note to the button, so that screen readers read it before the press. */
@@ -21,6 +24,20 @@ const EmptyVeroNote = ({ id }: NoteProps) => {
       {isPreviewBlank
         ? 'Vero is empty. Add a source, then press TAKE.'
         : 'Vero is empty: viewers see a placeholder until you press TAKE.'}
+    </p>
+  );
+};
+
+/** After a start of Studio, all microphones are muted, and a quiet room does not show it. */
+const UnheardRoomNote = ({ id }: NoteProps) => {
+  const showsRoom = useStore(useProgram().onAir, ({ composition }) => composition.cameraSources.some(isLayerSeen));
+  const isSilent = useStudio((state) => isMasterSilent(state.channels));
+  if (useIsRoomHeard() || !showsRoom) return null;
+  return (
+    <p id={id} className="note" data-tally="alert" role="status">
+      {isSilent
+        ? 'Vero audio is muted: viewers will hear nothing.'
+        : 'No microphone is open: viewers will not hear the room.'}
     </p>
   );
 };
@@ -75,7 +92,7 @@ export const GoVeroButton = ({ onEndVeroRequest, hasNotes = true, describedBy = 
       isBusy={isBusy}
       data-press-once
       aria-disabled={isBusy || undefined}
-      aria-describedby={`${describedBy} ${id}-empty ${id}-films ${id}-unrecorded`}
+      aria-describedby={`${describedBy} ${id}-empty ${id}-room ${id}-films ${id}-unrecorded`}
       disabled={disabled && !isBusy}
       onClick={mode === 'end' ? onEndVeroRequest : actions.toggleVero}
     >
@@ -87,6 +104,7 @@ export const GoVeroButton = ({ onEndVeroRequest, hasNotes = true, describedBy = 
       {hasNotes && mode === 'go-vero' && canGoVero && (
         <>
           <EmptyVeroNote id={`${id}-empty`} />
+          <UnheardRoomNote id={`${id}-room`} />
           <ReturningFilmsNote id={`${id}-films`} />
         </>
       )}

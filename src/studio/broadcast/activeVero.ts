@@ -3,9 +3,11 @@
 import type { ActiveVeroAnswer } from '../../../bridge/broadcast/stream';
 import {
   extractFailedDestinationIds,
+  extractListedDestinationIds,
   extractVeroDestinationIds,
   isOwnActiveVero,
   matchVeroIdsToDestinations,
+  type VeroIdReport,
 } from '../destinations';
 import { isSilence } from '../webrtc';
 import type { Attempt } from './attempts';
@@ -21,11 +23,16 @@ const askActiveVero = async (access: StudioAccess): Promise<ActiveVeroAnswer | u
   return access.host.getActiveVero?.({ ...signedBy(access), userId }).catch(() => undefined);
 };
 
-/** Whether the service answers at all, even with a refusal. */
-export const isServiceThere = async (access: StudioAccess): Promise<boolean> => {
-  if (!access.host.getActiveVero) return true;
+/**
+ * Whether the service answers at all, even with a refusal. If it does not, `words` is the plain text that came in its
+ * place.
+ */
+export const seekService = async (access: StudioAccess): Promise<{ isThere: boolean; words?: string }> => {
+  if (!access.host.getActiveVero) return { isThere: true };
   const answer = await within(ANSWERS_WITHIN_MS, askActiveVero(access));
-  return answer !== undefined && (answer.ok || !isSilence(answer.status));
+  if (!answer) return { isThere: false };
+  if (answer.ok || !isSilence(answer.status)) return { isThere: true };
+  return { isThere: false, ...(answer.isPlainText && { words: answer.message }) };
 };
 
 const isActiveVeroOf = (answer: ActiveVeroAnswer | undefined, streamId: string): boolean =>
@@ -62,20 +69,25 @@ export const awaitVero = async (access: StudioAccess, { generation, streamId, du
   }
 };
 
+/** `listedIds` has all destinations that the answer names, also those that do not receive. */
+type Receivers = VeroIdReport & { failedIds: string[]; listedIds: string[] };
+
 /**
- * Asks which of the Studio's destinations receive the broadcast, and which have failed. Gives `unnamed` if the answer
- * does not say so, and nothing if there is no answer.
+ * Asks which of the Studio's destinations receive the broadcast, and which have failed. Gives nothing if there is no
+ * answer.
  */
-export const askWhoReceives = async (
-  access: StudioAccess,
-): Promise<{ veroIds: string[]; failedIds: string[] } | 'unnamed' | undefined> => {
+export const askWhoReceives = async (access: StudioAccess): Promise<Receivers | undefined> => {
   const answer = await within(ANSWERS_WITHIN_MS, askActiveVero(access));
   const { veroStreamId, destinations } = access.store.getState();
   if (!answer?.ok) return undefined;
-  if (!isOwnActiveVero(answer, veroStreamId)) return 'unnamed';
-  const own = (veroIds: string[]) => matchVeroIdsToDestinations({ veroIds, hasData: true }, destinations);
-  const { veroIds, hasData } = extractVeroDestinationIds(answer.destinations);
-  const receiving = own(veroIds);
-  if (!hasData || !receiving.hasData) return 'unnamed';
-  return { veroIds: receiving.veroIds, failedIds: own(extractFailedDestinationIds(answer.destinations)).veroIds };
+  if (!isOwnActiveVero(answer, veroStreamId)) return { veroIds: [], failedIds: [], listedIds: [], hasData: false };
+  const own = (veroIds: string[]) => matchVeroIdsToDestinations({ veroIds, hasData: true }, destinations).veroIds;
+  const receiving = matchVeroIdsToDestinations(extractVeroDestinationIds(answer.destinations), destinations);
+  const listedIds = own(extractListedDestinationIds(answer.destinations));
+  return {
+    ...receiving,
+    hasData: receiving.hasData || listedIds.length > 0,
+    failedIds: own(extractFailedDestinationIds(answer.destinations)),
+    listedIds,
+  };
 };

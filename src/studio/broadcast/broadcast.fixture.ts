@@ -24,7 +24,7 @@ const destination = (id: string): DestinationRecord => ({
 });
 
 type CallName = 'change' | 'ingest' | 'offer' | 'delete' | 'end';
-type Refusal = { message: string; code?: string; title?: string; status?: number };
+type Refusal = { message: string; code?: string; title?: string; status?: number; isPlainText?: true };
 type Call = { name: CallName; answer: (refusal?: Refusal) => void };
 
 /** A broadcast whose server answers only when the test tells it to. Needs fake timers. */
@@ -52,8 +52,12 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
     sockets: new Set<VeroStreamSocketHandlers>(),
     activeVero: { streamId: '', destinations: [] as object[] },
     isReachable: true,
+    /** What somebody answers in the place of a service that cannot be reached. */
+    words: '',
     /** The changes of destinations that the service has received. */
     told: [] as { sent: string; added: string; removed: string }[],
+    /** The format that the last of them named. */
+    toldLandscape: undefined as boolean | undefined,
     isSending: true,
     refusesChanges: false,
     askedForDestination: 0,
@@ -69,11 +73,24 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
       else world.waiting.push({ name, answer });
     });
 
+  const unreached = () => ({
+    ok: false as const,
+    status: 0,
+    message: world.words || 'No answer.',
+    ...(world.words && { isPlainText: true as const }),
+  });
+
   const host = {
     stop: async () => ({ ok: true, message: '' }),
     getActiveVero: async () =>
-      world.isReachable ? { ok: true, isVero: true, ...world.activeVero } : { ok: false, isVero: false, status: 0 },
-    updateDestinations: async ({ destinations = [], addedDestinations = [], removedDestinationIds = [] }) => {
+      world.isReachable ? { ok: true, isVero: true, ...world.activeVero } : { ...unreached(), isVero: false },
+    updateDestinations: async ({
+      isLandscape,
+      destinations = [],
+      addedDestinations = [],
+      removedDestinationIds = [],
+    }) => {
+      world.toldLandscape = isLandscape;
       const listed = (records: readonly DestinationRecord[]) => records.map(({ id }) => id).join();
       const removed = removedDestinationIds.join();
       world.told.push({ sent: listed(destinations), added: listed(addedDestinations), removed });
@@ -82,7 +99,7 @@ export const createTestBroadcast = (state: Partial<StudioState> = {}) => {
       return refusal ? { ok: false, ...refusal } : taken;
     },
     createWebrtcOwnerIngest: async (request) => {
-      if (!world.isReachable) return { ok: false, status: 0, message: 'No answer.' };
+      if (!world.isReachable) return unreached();
       const refusal = await ask('ingest');
       if (refusal) return { ok: false, ...refusal };
       world.requested = request;

@@ -2,8 +2,10 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { patch } from '../../store';
 import type { DestinationRecord } from '../destinations';
 import { isBroadcasting } from '../runtime';
+import { defaultQuality } from '../scenes';
 import { createTestBroadcast, STREAM_KEY, type TestBroadcast } from './broadcast.fixture';
 import { OWNER_REPLACED } from './socket/mediaSocketHandlers';
+import type { RemoteCameraEvent } from './socket/remoteCameras';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -148,9 +150,36 @@ describe('going off air', () => {
     expect(studio.state().recoveryBanner?.phase).toBe('recovering');
   });
 
+  const closeNotice = ({ store }: TestBroadcast) => patch(store, { noticeModal: null });
+  const BUSY = { message: 'Busy.', status: 409 };
+
   test.each<[string, (studio: TestBroadcast) => unknown]>([
     ['the operator stops sending', ({ stopSending }) => stopSending()],
     ['the answer comes late', ({ answer }) => answer('end')],
+    [
+      'the operator closes the dialog, and the answer comes late',
+      (studio) => {
+        closeNotice(studio);
+        return studio.pass(60_000).then(() => studio.answer('end'));
+      },
+    ],
+    [
+      'the operator closes the dialog, and the service reports the end',
+      (studio) => {
+        closeNotice(studio);
+        return lose(studio);
+      },
+    ],
+    [
+      'a gateway gives up on the answer, and the service reports the end',
+      async (studio) => {
+        closeNotice(studio);
+        await studio.answer('end', { message: 'Gateway timeout.', status: 504 });
+        expect(studio.state().noticeModal?.text).toContain('did not confirm the end');
+        closeNotice(studio);
+        await lose(studio);
+      },
+    ],
     ['the service reports the end whose answer was lost', lose],
     ['the connection is lost', ({ hear }) => hear((socket) => socket.onStreamFailed({ message: 'Gone.' }))],
   ])('an end without an answer is reported after ten seconds, and counts when %s', async (_name, then) => {
@@ -182,14 +211,42 @@ describe('going off air', () => {
   });
 
   test.each<[string, (studio: TestBroadcast) => unknown]>([
-    ['the broadcast is lost', lose],
-    ['the service has carried out the end', ({ answer }) => answer('end')],
-  ])('a broadcast that the operator keeps after an unanswered end is restarted when %s', async (_name, then) => {
+    [
+      'operator keeps it, and it is lost',
+      (studio) => {
+        studio.keepVero();
+        return lose(studio);
+      },
+    ],
+    [
+      'operator keeps it, and the service has ended it',
+      (studio) => {
+        studio.keepVero();
+        return studio.answer('end');
+      },
+    ],
+    [
+      'service refuses late, and it is lost',
+      async (studio) => {
+        closeNotice(studio);
+        await studio.answer('end', BUSY);
+        expect(studio.state().noticeModal?.text).toContain('Busy.');
+        closeNotice(studio);
+        await lose(studio);
+      },
+    ],
+    [
+      'service has not answered for two minutes, and it is lost',
+      async (studio) => {
+        closeNotice(studio);
+        await studio.pass(110_000);
+        await lose(studio);
+      },
+    ],
+  ])('a broadcast whose end was not answered is restarted if the %s', async (_name, then) => {
     const studio = await onAir();
     studio.toggleVero();
     await studio.pass(10_000);
-    patch(studio.store, { noticeModal: null });
-    await studio.pass(3000);
     await then(studio);
     expect(studio.state().recoveryBanner?.phase).toBe('recovering');
     await studio.pass(3000);
@@ -445,6 +502,31 @@ describe('recovery', () => {
     expect(studio.machine.generation()).toBe(2);
   });
 
+  test.each<[string, (studio: TestBroadcast) => unknown]>([
+    ['every call', ({ world }) => Object.assign(world, { isReachable: false, words: `Key ${STREAM_KEY} is not paid` })],
+    [
+      'only the start',
+      async ({ pass, answer, world }) => {
+        await pass(1000);
+        await answer('ingest', { message: `Key ${STREAM_KEY} is not paid`, status: 0, isPlainText: true });
+        Object.assign(world, { isReachable: false, words: `Key ${STREAM_KEY} is not paid` });
+      },
+    ],
+  ])(
+    'while the service refuses %s in plain text, the operator reads why, and it is tried again',
+    async (_what, refuse) => {
+      const studio = await onAir();
+      await lose(studio);
+      await refuse(studio);
+      await studio.pass(1000);
+      expect(studio.state().recoveryBanner?.message).toMatch(
+        /^You are off air: VarNelo answers “Key \*\*\* is not paid”\./,
+      );
+      await studio.pass(10 * 60_000);
+      expect(studio.state().veroFailure?.message).toContain('VarNelo answered “Key *** is not paid”.');
+    },
+  );
+
   test('a media server that is down uses up no attempt either, even if the service answers', async () => {
     const studio = await onAir();
     await lose(studio);
@@ -576,15 +658,32 @@ describe('the watchdog', () => {
     expect(statuses(studio)).toEqual(['VERO', 'VERO']);
   });
 
-  test('a report with unknown ids changes nothing about our destinations', async () => {
-    const studio = await onAir();
-    studio.world.activeVero = {
-      streamId: 'stream-1',
-      destinations: [{ destinationId: '77' }, { destinationId: '78' }],
-    };
+  const WEB = { destinationId: 'web' };
+  test.each([
+    { lists: 'all under its own ids', atFirst: [], later: [{ id: '77' }, { id: '78' }], shown: ['VERO', 'VERO'] },
+    { lists: 'one under its own id', atFirst: [WEB, { id: '77' }], shown: ['VERO', 'VERO'] },
+    { lists: 'one without an id', atFirst: [WEB, { platform: 'Custom RTMP' }], shown: ['VERO', 'VERO'] },
+    { lists: 'nobody at first, then only one', atFirst: [], later: [WEB], shown: ['VERO', 'VERO'] },
+    {
+      lists: 'one under its own id while the other connects',
+      atFirst: [{ ...WEB, publishing: false }, { id: '77' }],
+      shown: ['VERO', 'Ready'],
+    },
+    {
+      lists: 'one under its own id when the other has failed',
+      atFirst: [{ ...WEB, status: 'failed' }, { id: '77' }],
+      shown: ['VERO', 'Offline'],
+    },
+  ])('a healthy broadcast stays if the service lists $lists', async ({ atFirst, later = atFirst, shown }) => {
+    const studio = createTestBroadcast();
+    studio.world.activeVero = { streamId: 'stream-1', destinations: atFirst };
+    await studio.goOnAir();
+    await studio.pass(RECEIVED_AFTER_MS);
+    expect(statuses(studio)).toEqual(later === atFirst ? shown : ['VERO', 'VERO']);
+    studio.world.activeVero.destinations = later;
     await studio.hear((socket) => socket.onConnect());
     await studio.pass(60_000);
-    expect([studio.state().veroStreamId, ...statuses(studio)]).toEqual(['stream-1', 'VERO', 'VERO']);
+    expect([studio.state().veroStreamId, ...statuses(studio)]).toEqual(['stream-1', ...shown]);
   });
 
   test('a lost destination that is removed stays out, and the loss of the others is noticed', async () => {
@@ -645,6 +744,27 @@ describe('the watchdog', () => {
   });
 });
 
+test('a phone that the media server reports becomes a guest with a channel', async () => {
+  const studio = await onAir();
+  const report = (event: RemoteCameraEvent, payload: object) =>
+    studio.hear((socket) => socket.onRemoteCamera(event, payload));
+  const shown = () => {
+    const { relays, channels } = studio.state();
+    const phone = relays.find(({ id }) => id === 'p1');
+    return [phone?.status, phone?.enabled, phone?.stage, Object.keys(channels).includes('Ana Audio')];
+  };
+  await report('remote-camera-slot-created', {});
+  expect(shown()).toEqual([undefined, undefined, undefined, false]);
+  await report('remote-camera-slot-created', { slotId: 'p1', guestName: 'Ana' });
+  expect(shown()).toEqual(['waiting', true, 'preview', true]);
+  await report('remote-camera-preview-ready', { slotId: 'p1', previewUrl: 'https://media.test/p1.flv' });
+  expect(studio.state().relays[0]).toMatchObject({ status: 'ready', previewUrl: 'https://media.test/p1.flv' });
+  await report('remote-camera-connected', { id: 'p1', status: 'ready' });
+  expect(shown()).toEqual(['ready', true, 'preview', true]);
+  await report('remote-camera-ended', { relayId: 'p1' });
+  expect(shown().slice(0, 3)).toEqual(['ended', false, 'hidden']);
+});
+
 describe('changing the destinations on air', () => {
   const select = ({ store, state }: TestBroadcast, ...ids: string[]) => {
     const { destinations, veroDestinationIds } = state();
@@ -667,6 +787,16 @@ describe('changing the destinations on air', () => {
   const receiving = (...ids: string[]) => ids.map((destinationId) => ({ destinationId, publishing: true }));
   const shown = ({ state }: TestBroadcast) =>
     state().destinations.map(({ id, status, veroStatus }) => `${id} ${status} ${veroStatus ?? '-'}`);
+
+  test('a change names the format that the broadcast began with', async () => {
+    const studio = createTestBroadcast({ quality: { ...defaultQuality, orientation: 'portrait' } });
+    await studio.goOnAir();
+    patch(studio.store, { quality: defaultQuality });
+    select(studio, 'hall');
+    studio.applyVeroDestinationChanges();
+    await studio.pass();
+    expect(studio.world.toldLandscape).toBe(false);
+  });
 
   test('one request removes a destination and adds another; the rest is not touched', async () => {
     const studio = await onAir();
@@ -716,6 +846,15 @@ describe('changing the destinations on air', () => {
     await studio.pass(6000);
     expect(shown(studio)[2]).toBe('club VERO -');
     expect(studio.state().veroDestinationIds).toEqual(['hall', 'web', 'club']);
+  });
+
+  test('an added server that the service lists under its own id comes on air, too', async () => {
+    const studio = await onAir();
+    select(studio, 'hall', 'web', 'club');
+    studio.world.activeVero = { streamId: 'stream-1', destinations: receiving('77', '78', '79') };
+    studio.applyVeroDestinationChanges();
+    await studio.pass(15_000);
+    expect([shown(studio)[2], studio.state().noticeModal]).toEqual(['club VERO -', null]);
   });
 
   test('the operator has time to replace a lost destination, and is told when none is left', async () => {

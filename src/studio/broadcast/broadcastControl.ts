@@ -208,6 +208,7 @@ export const createBroadcastControl = (given: Given) => {
       toggleVero: () => toggleVero(),
       endVero,
       stopSending,
+      keepVero: ending.takeBack,
       dismissVeroFailure,
       applyVeroDestinationChanges: async () => watchdog?.applyDestinationChanges(),
       restartBroadcast: async () => {

@@ -74,6 +74,7 @@ const others = fc.constantFrom(
   named('end', ({ endVero }) => void endVero()),
   named('stop sending', ({ stopSending }) => stopSending()),
   named('restart', ({ restartBroadcast }) => void restartBroadcast()),
+  named('keep', ({ keepVero }) => keepVero()),
   named('close notice', ({ store }) => patch(store, { noticeModal: null })),
   finishes('publisher_lost'),
   named('failed', ({ hear }) => hear((socket) => socket.onStreamFailed('Broken.'))),

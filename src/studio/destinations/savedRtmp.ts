@@ -18,6 +18,15 @@ export const setupOfSaved = (
   { id }: Pick<SavedRtmpItem, 'id'>,
 ): DestinationRecord | undefined => destinations.find(({ savedKeyId }) => savedKeyId === id);
 
+/** The typed key would replace one with which a broadcast has worked. It may be somebody else's, for another channel. */
+export const replacesWorkingKey = (
+  { keyHint, lastUsedAt }: Pick<SavedRtmpItem, 'keyHint' | 'lastUsedAt'>,
+  typed: string,
+): boolean => {
+  const end = keyHint.replace(/^•+/, '');
+  return lastUsedAt !== '' && end !== '' && trimmed(typed) !== '' && !trimmed(typed).endsWith(end);
+};
+
 const needsKey = ({ type, streamKey }: DestinationRecord) => type === 'rtmp' && !streamKey;
 const isOfEarlierVersion = (one: DestinationRecord) => needsKey(one) && one.savedKeyId === undefined;
 

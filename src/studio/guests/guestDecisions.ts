@@ -62,10 +62,12 @@ export const createGuestDecisions = ({ store, list, ask, links, places, sound, a
   /** Takes the guest and their screen off the air at once, whatever the service answers. */
   const removeGuest = async (relay: GuestRecord): Promise<void> => {
     const { id, audioChannelName } = relay;
-    const ids = contributionOf(relay);
+    // The service cannot remove a phone that has come without an invitation.
+    const ids = relay.contributionId ? contributionOf(relay) : undefined;
     for (const each of [id, shareRelayId(id)]) places.hideEverywhere(each);
     if (audioChannelName) sound.mixer.channels.update(audioChannelName, { muted: true });
     list.patchRelay(id, { removalError: undefined });
+    if (!ids) return;
     try {
       await ask('revokeContribution', ids);
     } catch (failure) {

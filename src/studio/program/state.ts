@@ -7,6 +7,8 @@ export type StreamMetrics = {
   time: string;
   frame?: number;
   drop?: number;
+  /** Frames were last dropped because the upload was too slow, not because the computer was busy. */
+  isLineTooSlow?: boolean;
   audioBitrateKbps?: number;
   targetVideoBitrateKbps?: number;
   targetAudioBitrateKbps?: number;

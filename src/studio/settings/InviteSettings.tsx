@@ -70,6 +70,9 @@ export const InviteRulesForm = ({ host }: { host: Host }) => {
     return answer;
   };
 
+  /** The account's own setting decides only for the phone. */
+  const joinsHere = joinsPhoneFromHere(localStorage);
+
   return (
     <div className="invite-rules" aria-busy={isBusy}>
       <section>
@@ -138,10 +141,18 @@ export const InviteRulesForm = ({ host }: { host: Host }) => {
         <Switch
           label="Join my phone's broadcasts automatically"
           disabled={!rules}
-          isOn={rules?.autoJoinOwnVero === true && joinsPhoneFromHere(localStorage)}
+          isOn={rules?.autoJoinOwnVero === true && joinsHere}
           onChange={(autoJoinOwnVero) => change(() => joinPhone(autoJoinOwnVero), NOT_SAVED)}
         />
       </Setting>
+      {rules?.autoJoinOwnVero && !joinsHere && (
+        <Setting
+          name="Your phone joins this computer's broadcasts without asking"
+          note="This is on for your account. When it is off, your phone asks first."
+        >
+          <Button onClick={() => change(() => joinPhone(false), NOT_SAVED)}>Turn off everywhere</Button>
+        </Setting>
+      )}
       {error && (
         <div className="settings__keys">
           <p className="field__error grow" role="alert">

@@ -11,6 +11,7 @@ export { MISSED } from './guard/followMissed';
 export { noticedOf, type Watched } from './guard/missed';
 export { missedWords } from './guard/missedWords';
 export { isRoomClosed } from './guard/roomClosed';
+export { isRoomHeard } from './guard/roomHeard';
 export { listenersOf, showOf, type UnheardBecause, whyUnheard } from './guard/whyUnheard';
 export { GuestMutedBadge, HostMutedBadge } from './guests/GuestMuted';
 export { BACKSTAGE_GROUP_ID, listGuestGroups } from './guests/guestGroups';

@@ -121,6 +121,39 @@ test('a ticket that arrives late is not sent again, and later changes stay in th
   expect(drafts.getState().written[NEW_TICKET]).toMatchObject({ message: 'No sound on Twitch', isBusy: false });
 });
 
+test('a ticket that was on its way when the page died is not sent again', async () => {
+  const storage = storageOfPage();
+  const first = launch({}, storage);
+  const { create } = first.host;
+  first.host.create = async (ticket) => {
+    await create?.(ticket);
+    return new Promise(() => {});
+  };
+  first.write('No sound');
+  void first.actions.sendTicket();
+  await vi.advanceTimersByTimeAsync(1);
+  const next = launch({ mine: first.host.mine }, storage);
+  expect([await next.send(), first.kept.length, next.kept.length]).toEqual(['sent', 1, 0]);
+});
+
+test('a name that the service refuses can be corrected', async () => {
+  const names: unknown[] = [];
+  const { write, send, actions } = launch({
+    create: async ({ fullName }) => {
+      names.push(fullName);
+      return names.length > 1
+        ? { ok: true, reference: 'VN-1' }
+        : { ok: false, status: 400, message: 'Enter your full name.' };
+    },
+  });
+  write('No sound');
+  actions.changeTicketForm({ fullName: 'Somebody Else' });
+  await send();
+  actions.changeTicketForm({ fullName: 'Inés Falk Ruiz' });
+  await send();
+  expect(names).toEqual(['Inés Falk', 'Inés Falk Ruiz']);
+});
+
 test('a refusal is shown with the draft, which outlives the dialog', async () => {
   const { host, write, send, actions, drafts, store } = launch();
   host.create = async () => ({ ok: false, status: 400, message: 'You have 3 open tickets.' });

@@ -5,7 +5,8 @@ const LOOKS_AGAIN_AFTER_MS = 2000;
 const REQUEST_TIMEOUT = 408;
 
 /** With such a failure, the service may still have received the message. */
-const saysNothing = ({ status = 0 }: Failure): boolean => status === 0 || status === REQUEST_TIMEOUT || status >= 500;
+export const saysNothing = ({ status = 0 }: Failure): boolean =>
+  status === 0 || status === REQUEST_TIMEOUT || status >= 500;
 
 type Delivery<Arrived> = {
   /** An earlier attempt got no answer. */

@@ -23,6 +23,8 @@ export type TicketForm = {
   category: string;
   product: TicketProduct;
   includesDetails: boolean;
+  /** The service has refused the ticket, perhaps because of the account's own name or email. */
+  wasRefused?: boolean;
   errors: TicketErrors;
 };
 

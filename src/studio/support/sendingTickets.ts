@@ -2,7 +2,7 @@ import type { Failure, Result } from '../../../bridge/declaration';
 import type { StudioRuntime } from '../../config/studioRuntime';
 import type { StudioState, StudioUser } from '../runtime';
 import { buildTicketClientInfo, buildTicketDiagnostics } from './clientInfo';
-import { askTwice, deliver } from './delivery';
+import { askTwice, deliver, saysNothing } from './delivery';
 import { type Attempt, type createDrafts, NEW_TICKET, readScreenshots, type TicketForm } from './drafts';
 import type { TicketCalls } from './ticketCalls';
 import type { SupportTicketDetail } from './ticketRecords';
@@ -10,17 +10,23 @@ import { SHORTEST_REPLY, type TicketFields, validateTicketForm } from './ticketR
 
 const UNREADABLE: Failure = { ok: false, message: 'A screenshot could not be read. Remove it and choose it again.' };
 
-/** Name and email of the sender. Valid values of the account are fixed; the operator can edit the others. */
-export const readWriter = (user: StudioUser | null, typed: Pick<TicketForm, 'fullName' | 'email'>) => {
+/**
+ * Name and email of the sender. Valid values of the account are fixed, unless the service has refused them; the operator
+ * can edit the others.
+ */
+export const readWriter = (
+  user: StudioUser | null,
+  { wasRefused, ...typed }: Pick<TicketForm, 'fullName' | 'email' | 'wasRefused'>,
+) => {
   const known = {
     fullName: String(user?.fullName || user?.name || '').trim(),
     email: String(user?.email ?? '').trim(),
   };
   const errors = validateTicketForm({ ...known, category: '', message: '' });
-  const read = (name: 'fullName' | 'email') => ({
-    isKnown: !errors[name],
-    value: errors[name] ? (typed[name] ?? known[name]) : known[name],
-  });
+  const read = (name: 'fullName' | 'email') => {
+    const isKnown = !errors[name] && !wasRefused;
+    return { isKnown, value: isKnown ? known[name] : (typed[name] ?? known[name]) };
+  };
   return { fullName: read('fullName'), email: read('email') };
 };
 
@@ -58,6 +64,7 @@ export const createTicketSending = ({ calls, drafts, ...given }: Given) => {
     drafts.change(key, { isBusy: true, error: '' });
     const fail = (failure: Failure, attempt: Attempt | undefined) => {
       drafts.change(key, { isBusy: false, error: failure.message, unanswered: attempt });
+      if (key === NEW_TICKET && !saysNothing(failure)) drafts.changeForm({ wasRefused: true });
       given.onFailed(key, failure);
       return undefined;
     };
@@ -68,6 +75,8 @@ export const createTicketSending = ({ calls, drafts, ...given }: Given) => {
       texts: [...(unanswered?.texts ?? []), message],
       knownIds: unanswered?.knownIds ?? known?.ids ?? [],
     };
+    // If the page dies on the way, the next one has to know of this attempt.
+    drafts.change(key, { unanswered: attempt });
     const delivered = await deliver({
       isUncertain: unanswered !== undefined,
       send: () => means.send(message),

@@ -1,5 +1,5 @@
 export { createTeleprompter, type Teleprompter, useTeleprompter } from './createTeleprompter';
-export { PresenterScreen } from './PresenterScreen';
+export { LastPresenterScreen, PresenterScreen } from './PresenterScreen';
 export { TeleprompterPanel } from './panel/TeleprompterPanel';
 export { usePageKeys } from './panel/useReadingKeys';
 export { ScriptButton } from './ScriptButton';

@@ -38,7 +38,7 @@ type Events = {
   'vero.restarted': object;
   'vero.confirmed': { destinations: number; twoScreens: boolean };
   'vero.failed': { reason: string; during: 'start' };
-  'vero.stopped': { reason: string };
+  'vero.stopped': { reason: string; during?: 'vero' };
   'vero.canceled': object;
   'vero.reconnecting': object;
   'recording.started': object;
@@ -50,7 +50,7 @@ type Events = {
   'guest.admission': { status: 'approved' | 'declined' };
   'guest.removed': object;
   'guest.productionEnded': object;
-  'guest.joinStarted': object;
+  'guest.joinStarted': { output: 'program' };
   'guest.joined': { kind: 'guest' | 'webinar' };
   'guest.left': object;
   'system.switched': { to: 'varnelo' | 'varbinar' };

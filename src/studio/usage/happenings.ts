@@ -1,6 +1,6 @@
 import type { Composition } from '../composition';
 import { isWebinarOpen } from '../guests';
-import { isBroadcasting, type Store, type StudioState, watch, watchFields } from '../runtime';
+import { isBroadcasting, type Store, type StudioState, wasLostForGood, watch, watchFields } from '../runtime';
 import { canvasesOf } from '../scenes';
 import { hostOf, type Tell, type UsageHappening } from './events';
 
@@ -45,7 +45,8 @@ const tellOfBroadcasts = (store: Store<StudioState>, tell: Tell) => {
   // A page that takes over a running broadcast does not report its start again.
   let isConfirmed = isBroadcasting(store.getState()) && !store.getState().isStartingVero;
   const tellOfEnd = (reason: string) => {
-    if (isConfirmed) tell({ name: 'vero.stopped', props: { reason: reason || 'ended' } });
+    const during = wasLostForGood(store.getState()) ? ({ during: 'vero' } as const) : {};
+    if (isConfirmed) tell({ name: 'vero.stopped', props: { reason: reason || 'ended', ...during } });
     else if (reason === 'USER_STOPPED') tell({ name: 'vero.canceled', props: {} });
     else tell({ name: 'vero.failed', props: { reason: reason || 'pipeline_failed', during: 'start' } });
     isConfirmed = false;

@@ -67,7 +67,7 @@ const WISHES = new Map([
     restartBroadcast: always({ name: 'vero.restarted', props: {} }),
   }),
   at(useContributor, {
-    startProductionContribution: always({ name: 'guest.joinStarted', props: {} }),
+    startProductionContribution: always({ name: 'guest.joinStarted', props: { output: 'program' } }),
     disconnectProductionContribution: always({ name: 'guest.left', props: {} }),
   }),
 ]);

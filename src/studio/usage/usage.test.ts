@@ -220,6 +220,17 @@ test('a session whose Studio was killed is closed by the next start, as it was l
 });
 
 test.each([
+  { reason: 'INGEST_CONNECTION_LOST', props: { reason: 'INGEST_CONNECTION_LOST', during: 'vero' } },
+  { reason: 'USER_STOPPED', props: { reason: 'USER_STOPPED' } },
+])('the end of a broadcast says whether it failed: $reason', async ({ reason, props }) => {
+  const { goVero, stop } = start();
+  goVero('stream');
+  stop(reason);
+  await seconds(20);
+  expect(said.events.at(-1)?.props).toEqual(props);
+});
+
+test.each([
   ['a sign-out', 'signed_out'],
   ['a quit', 'app_closed'],
 ])('%s ends everything at once, the session last, and nothing follows', async (_, reason) => {

@@ -23,6 +23,11 @@ const showsLogo = ({ user }: StudioState): boolean => user?.subscription.streami
 const givesUpOwnLogo = ({ user, watermarkDraft }: StudioState): boolean =>
   usesDefaultWatermark(watermarkDraft) && !usesDefaultWatermark({ base64: '', watermarkURL: user?.watermarkURL ?? '' });
 
+const isUnsaved = (state: StudioState): boolean => {
+  const { displayLogo, base64 } = state.watermarkDraft;
+  return displayLogo !== showsLogo(state) || base64 !== '' || givesUpOwnLogo(state);
+};
+
 /** The logo on the broadcast. The operator edits a draft, and the service gets it when the operator saves. */
 export const createWatermark = ({ store, host, canEdit, token, updateSessionUser, notices, addLog }: Given) => {
   const change = (next: (draft: WatermarkDraft, state: StudioState) => WatermarkDraft) =>
@@ -79,9 +84,9 @@ export const createWatermark = ({ store, host, canEdit, token, updateSessionUser
       const session = (await send(userId, sent)) ?? { token: token(), user };
       updateSessionUser(session);
       change((draft, state) => {
-        const answered = { ...draft, saving: false };
         // Changes that were made while the service was still answering need another save.
-        return draft === sent.watermarkDraft ? watermarkDraftOf(state.user, { ...answered, dirty: false }) : answered;
+        const dirty = draft !== sent.watermarkDraft && isUnsaved(state);
+        return watermarkDraftOf(state.user, { ...draft, saving: false, dirty });
       });
       addLog('[watermark] settings saved');
     } catch (failure) {
@@ -94,11 +99,10 @@ export const createWatermark = ({ store, host, canEdit, token, updateSessionUser
 
   return {
     toggleWatermarkDisplay: (displayLogo: boolean) =>
-      change((draft, state) => ({
-        ...draft,
-        displayLogo,
-        dirty: displayLogo !== showsLogo(state) || draft.base64 !== '' || givesUpOwnLogo(state),
-      })),
+      change((draft, state) => {
+        const watermarkDraft = { ...draft, displayLogo };
+        return { ...watermarkDraft, dirty: isUnsaved({ ...state, watermarkDraft }) };
+      }),
     chooseWatermarkImage,
     resetWatermarkToDefault: () =>
       change((draft) => (usesDefaultWatermark(draft) ? draft : withDefaultWatermark(draft))),

@@ -109,6 +109,15 @@ test('a failed save keeps the draft, and a later choice outlives a slow one', as
   expect(draft()).toMatchObject({ dirty: true, saving: false, displayLogo: false });
 });
 
+test('a choice that is taken back during its own save can be saved again', async () => {
+  const { draft, toggleWatermarkDisplay, saveWatermarkSettings } = studioOf();
+  toggleWatermarkDisplay(false);
+  const saving = saveWatermarkSettings();
+  toggleWatermarkDisplay(true);
+  await saving;
+  expect(draft()).toMatchObject({ displayLogo: true, dirty: true });
+});
+
 test('an unsaved logo stays when the account is read again', async () => {
   const { draft, chooseWatermarkImage } = studioOf();
   await chooseWatermarkImage();

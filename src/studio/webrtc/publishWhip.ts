@@ -10,6 +10,8 @@ type WhipPublishOptions = {
   stream: MediaStream;
   allowAudioOnly?: boolean;
   omitAudioTrack?: boolean;
+  /** Fails if the server takes only one of picture and sound. For a guest, one is better than nothing. */
+  needsBoth?: boolean;
   /** The limit for gathering ICE candidates. */
   timeoutMs?: number;
   degradationPreference?: RTCDegradationPreference;
@@ -104,6 +106,10 @@ export const publishWhip = async (
     const direction = transceiverOf(peer, 'audio')?.currentDirection;
     if (direction && !direction.startsWith('send'))
       throw new Error(`WHIP ingest rejected the audio track (${direction}).`);
+    // For a track that was refused with port 0, the browser no longer lists a transceiver.
+    const isTaken = (kind: string) => transceiverOf(peer, kind)?.currentDirection?.startsWith('send') === true;
+    if (options.needsBoth && !isTaken('video')) throw new Error('The media server did not accept the picture.');
+    if (options.needsBoth && !isTaken('audio')) throw new Error('The media server did not accept the sound.');
     return { stream, peer, resourceUrl, getStats: () => peer.getStats(), stop };
   } catch (failure) {
     if (resourceUrl === whipUrl) peer.close();

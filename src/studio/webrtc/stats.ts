@@ -35,6 +35,8 @@ export type StatsEntry = {
   framesPerSecond?: number;
   frameWidth?: number;
   frameHeight?: number;
+  /** What the encoder may send now, in bits per second. The browser lowers it on a slow line. */
+  targetBitrate?: number;
   qualityLimitationReason?: string;
   encoderImplementation?: string;
   powerEfficientEncoder?: boolean;

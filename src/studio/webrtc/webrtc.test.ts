@@ -2,6 +2,7 @@ import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { describeAudioNegotiation, readOpusAnswerParams, readOutboundAudioCodec } from './audioNegotiation';
 import { iceGatheringGoodEnough } from './iceGathering';
 import { type PreviewExpectations, watchPreview } from './previewWatch';
+import { publishWhip } from './publishWhip';
 import { addStartBitrateHint, repairWhepAnswerMedia, tuneOpusFmtp } from './sdp';
 import { preferBaselineH264Codecs } from './senders';
 import { createSignaling } from './signaling';
@@ -102,6 +103,45 @@ test('a media server that refuses every connection, as while it restarts, does n
   });
   const { post } = createSignaling({ scheme: 'Bearer', token: 'own' }, {});
   await expect(post('https://media.example/whip', 'v=0')).rejects.toBeInstanceOf(SilentServer);
+});
+
+test.each([
+  { takes: 'both', picture: 'sendonly', sound: 'sendonly' },
+  { takes: 'only the sound', picture: 'inactive', sound: 'sendonly', lacks: 'picture' },
+  { takes: 'only the sound, with port 0 for the picture', sound: 'sendonly', lacks: 'picture' },
+  { takes: 'only the picture, with port 0 for the sound', picture: 'sendonly', lacks: 'sound' },
+  { takes: 'only the sound of a guest', sound: 'sendonly', needsBoth: false },
+])('a server takes $takes', async ({ picture, sound, lacks, needsBoth = true }) => {
+  const tracks = ['video', 'audio'].map((kind) => ({ kind, readyState: 'live' }));
+  const ended: string[] = [];
+  const peer = Object.assign(new EventTarget(), {
+    iceGatheringState: 'complete',
+    localDescription: { sdp: 'v=0' },
+    addTrack: () => {},
+    getSenders: () => [],
+    getTransceivers: () =>
+      [picture, sound]
+        .map((currentDirection, index) => ({ sender: { track: tracks[index] }, currentDirection }))
+        .filter(({ currentDirection }) => currentDirection),
+    createOffer: async () => ({ sdp: 'v=0' }),
+    setLocalDescription: async () => {},
+    setRemoteDescription: async () => {},
+    close: () => ended.push('here'),
+  });
+  const published = publishWhip(
+    { whipUrl: 'https://media.example/whip', authorization: { token: 'own' } },
+    { stream: { getTracks: () => tracks } as unknown as MediaStream, needsBoth },
+    {
+      createPeerConnection: () => peer as unknown as RTCPeerConnection,
+      fetch: async (_url, { method }) => {
+        if (method === 'DELETE') ended.push('there');
+        return new Response('v=0', { status: 201, headers: { location: '/whip/1' } });
+      },
+    },
+  );
+  if (lacks) await expect(published).rejects.toThrow(`did not accept the ${lacks}`);
+  else await published;
+  expect(ended).toEqual(lacks ? ['here', 'there'] : []);
 });
 
 describe('an answer is laid out like its offer', () => {

@@ -18,6 +18,8 @@ export type AppModalProps = {
   onConfirm: () => void;
   /** Called for the decline button, the close button, Escape, and a press outside the dialog. */
   onCancel: () => void;
+  /** Where closing the dialog decides nothing, this is called in place of `onCancel`, except for the decline button. */
+  onClose?: () => void;
   link?: string;
   linkTitle?: string;
   onLink?: () => void;
@@ -68,6 +70,7 @@ const Question = ({
   acceptKind = 'main',
   onConfirm,
   onCancel,
+  onClose = onCancel,
   link,
   linkTitle,
   onLink,
@@ -93,7 +96,7 @@ const Question = ({
       text={text}
       mark={isExit ? undefined : <BrandLogoMark />}
       closeLabel="Close dialog"
-      onClose={onCancel}
+      onClose={onClose}
       staysOnOutsidePress={comesByItself}
       isTopmost
       foot={

@@ -10,12 +10,12 @@ type CodeBoxesProps = {
 /** The boxes for a verification code, one per digit. */
 export const CodeBoxes = ({ digits, isWrong, onChange }: CodeBoxesProps) => {
   const boxes = useRef<(HTMLInputElement | null)[]>([]);
-  const isEmpty = digits.every((digit) => !digit);
 
   // Focus the first box at the start, and again after a new code was sent.
   useEffect(() => {
+    const isEmpty = digits.every((digit) => !digit);
     if (isEmpty && !boxes.current.includes(document.activeElement as HTMLInputElement)) boxes.current[0]?.focus();
-  }, [isEmpty]);
+  }, [digits]);
 
   const enter = (entry: CodeEntry) => {
     onChange(entry.digits);

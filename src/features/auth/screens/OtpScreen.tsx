@@ -78,7 +78,8 @@ export const OtpScreen = ({ session, onUpdate, onLogout }: OtpScreenProps) => {
     restart(OTP_EXPIRY_SECONDS);
     setSent(true);
     noteSentCode();
-    setDigits(EMPTY_CODE);
+    // A new list: the boxes take the focus, although they may have been empty before.
+    setDigits([...EMPTY_CODE]);
     setOutcome({ text: `A new code was sent to ${address}.`, isError: false });
   };
 
@@ -87,7 +88,11 @@ export const OtpScreen = ({ session, onUpdate, onLogout }: OtpScreenProps) => {
     setOutcome(NOTHING);
     const request = { token, userId, verificationChannel };
     const answer = await resending.ask(window.varnelo?.auth?.resendOtp, request, NOT_SENT);
-    if (!answer.ok) return setOutcome({ text: answer.message, isError: false });
+    if (!answer.ok) {
+      // A code may have come before Studio was started. The service knows whether it is still good.
+      if (!isSent) restart(OTP_EXPIRY_SECONDS);
+      return setOutcome({ text: answer.message, isError: false });
+    }
     showSent(destination);
   };
   usePassedElsewhere('otp', session, onUpdate, () => void (isCodeUnderWay() || resend()));

@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
-import { Icon, Lamp, Progress, Spinner } from '../../../ui';
+import { Button, Icon, Lamp, Progress, Spinner } from '../../../ui';
 import { FormError } from '../form/FormActions';
 import { firstFill, nextFill, STAGES, type StageId } from '../session/startupStages';
 import { EntryTitle, SignInFrame } from './SignInFrame';
@@ -103,6 +103,16 @@ export const SessionRestoringScreen = ({ problem = '' }: { problem?: string }) =
     problem={problem}
     note="Studio will open after the saved sign-in is securely validated."
   />
+);
+
+/** The press forgets the saved sign-in, which may still be good. So nobody is signed out without it. */
+export const SignInRefusedScreen = ({ onSignInAgain }: { onSignInAgain: () => void }) => (
+  <StudioPreparingScreen note="If this network has a sign-in page, open it in your browser first. Studio then opens by itself.">
+    <FormError>Your saved sign-in was refused.</FormError>
+    <Button kind="main" size="l" isWide onClick={onSignInAgain}>
+      Sign in again
+    </Button>
+  </StudioPreparingScreen>
 );
 
 export const FirstLaunchPrepScreen = () => (

@@ -55,7 +55,7 @@ export const WrongAddress = ({ token, userId, channel, sentTo, onSent, onRenewed
     const request = { token, userId, fields: { email: address } };
     const answer = await ask(window.varnelo?.account?.update, request, NOT_SENT);
     if (!answer.ok) return fail(answer.message);
-    onSent(address, answer.token ? { token: answer.token, user: answer.user } : undefined);
+    onSent(address, answer.token ? { token: answer.token } : undefined);
   };
 
   const send = async () => {

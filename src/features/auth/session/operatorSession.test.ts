@@ -61,6 +61,18 @@ test('a saved sign-in is tried again until the service answers', async () => {
   stop();
 });
 
+test('the operator may give up a saved sign-in that was refused, but not while nobody answers', async () => {
+  const { operator, auth } = windowOf('ines');
+  auth.restoreSession.mockResolvedValue({ ...failure, wasRefused: true });
+  const stop = operator.start();
+  await settle();
+  expect(operator.store.getState()).toMatchObject({ isRestoring: true, isRestoreRefused: true });
+  auth.restoreSession.mockResolvedValue(failure);
+  await vi.advanceTimersByTimeAsync(RESTORE_RETRY_MS);
+  expect(operator.store.getState()).toMatchObject({ isRestoring: true, isRestoreRefused: false });
+  stop();
+});
+
 test.each([
   { name: 'nothing was saved', answer: { ok: false, noSession: true }, wasEnded: false },
   { name: 'the service refuses the saved one', answer: { ok: false, authInvalid: true }, wasEnded: true },

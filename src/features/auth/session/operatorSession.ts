@@ -24,6 +24,8 @@ export type OperatorState = {
   isRestoring: boolean;
   /** Why it could not be validated yet. */
   restoreProblem: string;
+  /** Its last validation was refused, perhaps not by the service. The operator decides whether to sign in again. */
+  isRestoreRefused: boolean;
   /** The page still uses the preferences of another account, or of none. */
   isChangingAccount: boolean;
   /** The service ended the last session, and nobody has signed in since. */
@@ -55,6 +57,7 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
     session: undefined,
     isRestoring: true,
     restoreProblem: '',
+    isRestoreRefused: false,
     isChangingAccount: false,
     wasEnded: false,
     isAtWork: false,
@@ -67,6 +70,7 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
       session,
       isRestoring: false,
       restoreProblem: '',
+      isRestoreRefused: false,
       isAtWork: isAtWork && session !== undefined,
       hasExpired: false,
       isChangingAccount: accountIdOf(session?.user) !== preferences.account(),
@@ -194,7 +198,7 @@ export const createOperatorSession = ({ bridge, tokens, storage, preferences, pa
         // An open Studio stays as it is, because it may be on air.
         else if (store.getState().isRestoring) {
           retry = setTimeout(restore, RESTORE_RETRY_MS);
-          patch(store, { restoreProblem: refusal?.message ?? '' });
+          patch(store, { restoreProblem: refusal?.message ?? '', isRestoreRefused: refusal?.wasRefused === true });
         }
       };
       const begin = async () => {

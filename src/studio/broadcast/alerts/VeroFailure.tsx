@@ -20,6 +20,8 @@ const RESTART_MEANS =
 const WITHOUT_KEYS =
   'The previous broadcast has ended and cannot be resumed. Your browser does not keep stream keys: enter yours under Destinations, then go live again.';
 
+const reportOf = ({ report, terminal }: VeroFailure): string => report ?? terminal?.technicalReason ?? '';
+
 const CopyReport = ({ report }: { report: string }) => {
   const [isCopied, setCopied] = useState(false);
   const copy = () =>
@@ -50,6 +52,7 @@ const FailureNotice = ({ failure }: { failure: VeroFailure }) => {
   return (
     <Notice icon={TriangleAlert} tally="alert" {...useWords(failure)} onDismiss={dismissVeroFailure}>
       {!failure.isOver && <Button onClick={restartBroadcast}>Restart Broadcast</Button>}
+      {failure.terminal && <CopyReport report={reportOf(failure)} />}
     </Notice>
   );
 };
@@ -64,7 +67,7 @@ export const VeroFailureNotice = ({ isAlone }: { isAlone: boolean }) => {
 const FailureDialog = ({ failure }: { failure: VeroFailure }) => {
   const { restartBroadcast, dismissVeroFailure } = useBroadcast().actions;
   const words = useWords(failure);
-  const { isOver = false, terminal, report } = failure;
+  const { isOver = false, terminal } = failure;
   if (!terminal)
     return (
       <AppModal
@@ -87,7 +90,7 @@ const FailureDialog = ({ failure }: { failure: VeroFailure }) => {
       onClose={dismissVeroFailure}
       foot={
         <>
-          <CopyReport report={report ?? terminal.technicalReason} />
+          <CopyReport report={reportOf(failure)} />
           <Button onClick={dismissVeroFailure}>Close</Button>
           <Button kind="main" onClick={restartBroadcast}>
             Restart Broadcast

@@ -74,7 +74,7 @@ export const createDestinationChanges = ({ access, signal, sync, askWhoReceives:
     while (performance.now() < until) {
       const heard = await askWhoReceives(access);
       signal.throwIfAborted();
-      if (heard && heard !== 'unnamed') report = { ...heard, hasData: true };
+      if (heard?.hasData || heard?.hasStrangers) report = heard;
       if (isDone(report)) break;
       await pause(CONFIRM_EVERY_MS);
     }
@@ -158,8 +158,10 @@ export const createDestinationChanges = ({ access, signal, sync, askWhoReceives:
    */
   const settleUnanswered = (delta: VeroDestinationDelta, report: VeroIdReport, message: string) => {
     const isReceiving = (id: string) => report.veroIds.includes(id);
-    if (!report.hasData) leaveOpen(delta);
-    else if (delta.removed.every(isReceiving) && !delta.added.some(isReceiving)) giveUp(delta, new Error(message));
+    const isAsBefore = delta.removed.every(isReceiving) && !delta.added.some(isReceiving);
+    // An added destination may be the one that the Studio does not recognize.
+    if (!report.hasData || (isAsBefore && report.hasStrangers)) leaveOpen(delta);
+    else if (isAsBefore) giveUp(delta, new Error(message));
     else settle(delta, report);
   };
 
@@ -180,8 +182,7 @@ export const createDestinationChanges = ({ access, signal, sync, askWhoReceives:
         delta = addedIds
           ? diffVeroDestinationIds(veroDestinationIds, [...veroDestinationIds, ...addedIds])
           : waitingVeroChanges(getState());
-        // Never remove the last destination: END VERO is the way to end a broadcast.
-        if (!hasVeroDestinationChanges(delta) || delta.added.length + delta.unchanged.length === 0) return undefined;
+        if (!hasVeroDestinationChanges(delta)) return undefined;
         announce(delta);
         const taken = await sync.send(delta);
         signal.throwIfAborted();

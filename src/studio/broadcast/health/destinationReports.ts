@@ -15,7 +15,10 @@ const ASK_EVERY_MS = 1000;
 const ASK_LATER_MS = 5000;
 /** How many times Studio asks about a destination that does not report back. Connecting takes a few seconds. */
 const PATIENCE = 12;
-/** How many times Studio asks a media server that does not name its destinations. Not every one does. */
+/**
+ * How many times Studio asks a media server that does not name all of its destinations. Not every one does, and some have
+ * ids of their own for RTMP servers.
+ */
 const PATIENCE_WITHOUT_NAMES = 3;
 
 export const fieldOf = (payload: unknown, name: string): string => String(Object(payload)[name] ?? '');
@@ -33,6 +36,8 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
   /** Counts the questions since the last call of `ask`. */
   let asked = 0;
   let asking: Promise<void> | undefined;
+  /** The destinations that the service has named in this broadcast. Only these can be missed in a later answer. */
+  const named = new Set<string>();
 
   const setStatus = (ids: readonly string[], status: DestinationStatus, veroError = '') => {
     const { destinations } = store.getState();
@@ -68,10 +73,11 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
     );
   };
 
-  const assumeReceived = () => {
+  const assumeReceived = (listedIds: readonly string[]) => {
     const { destinations } = store.getState();
+    const awaited = destinations.filter(({ id, veroStatus }) => veroStatus === 'starting' && !listedIds.includes(id));
     settle(
-      destinations.filter(({ veroStatus }) => veroStatus === 'starting').map(({ id }) => id),
+      awaited.map(({ id }) => id),
       'VERO',
     );
   };
@@ -82,28 +88,33 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
       .map(({ id }) => id);
 
   /**
-   * A destination that has received this session counts as lost if it stays away. One that has not may need a minute to
-   * accept the program.
+   * A destination that has received this session counts as lost if the service no longer lists it. One that has not may
+   * need a minute to accept the program, and some services list it only then.
    */
   const askUntilSettled = async () => {
     let unsettled: string[] | undefined;
-    let unnamed = 0;
+    let withoutNames = 0;
     while (!attempt.signal.aborted) {
       const heardBefore = heard;
       const answer = await askWhoReceives(access);
       if (attempt.signal.aborted) return;
       asked += 1;
       // Ignore the answer if a newer report has arrived in the meantime.
-      if (answer && answer !== 'unnamed' && heard === heardBefore) {
-        const { veroIds, failedIds } = answer;
+      if (answer?.hasData && heard === heardBefore) {
+        const { veroIds, failedIds, listedIds } = answer;
+        for (const id of listedIds) named.add(id);
         settle(veroIds, 'VERO');
         settle(failedIds, 'Offline');
         unsettled = store.getState().veroDestinationIds.filter((id) => ![...veroIds, ...failedIds].includes(id));
       }
-      if (!unsettled && answer === 'unnamed') unnamed += 1;
-      if (unnamed === PATIENCE_WITHOUT_NAMES) return assumeReceived();
+      if (answer?.hasStrangers || (answer && !answer.hasData && !unsettled)) {
+        withoutNames += 1;
+        if (withoutNames >= PATIENCE_WITHOUT_NAMES) assumeReceived(answer.listedIds);
+        if (withoutNames >= PATIENCE_WITHOUT_NAMES && !unsettled) return;
+      }
       if (unsettled && asked >= PATIENCE) {
-        settle(withStatus(unsettled, 'VERO'), 'Offline');
+        const missed = withStatus(unsettled, 'VERO').filter((id) => named.has(id));
+        settle(missed, 'Offline');
         unsettled = withStatus(unsettled, 'Ready');
       }
       if (unsettled?.length === 0) return;

@@ -1,7 +1,7 @@
 import type { DestinationSyncResult } from '../../../../bridge/broadcast/stream';
 import { messageOf } from '../../../../bridge/reading';
 import { selectedDestinationIds } from '../../destinations';
-import { sentTitle } from '../start/startConfig';
+import { isLandscape, sentTitle } from '../start/startConfig';
 import { type StudioAccess, signedBy } from '../studioAccess';
 import { asBegun } from '../veroFields';
 
@@ -31,6 +31,7 @@ export const createDestinationSync = ({ access, signal }: Given) => {
       streamId: veroStreamId,
       title: sentTitle(begun),
       quality,
+      isLandscape: isLandscape(quality),
       destinations: sent,
       addedDestinations: sent.filter(({ id }) => added.includes(id)),
       removedDestinationIds: removed,

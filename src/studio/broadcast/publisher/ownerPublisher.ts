@@ -25,5 +25,5 @@ export const startOwnerWebrtcProgramPublisher = (
     given.addLog(
       `[publisher] Requested ${describeQuality(quality)}; effective ingest is ${describeQuality(settings)} (${settings.limitations.join(', ')}).`,
     );
-  return startProgramPublisher(given, { ...request, settings });
+  return startProgramPublisher(given, { ...request, settings, needsBoth: true });
 };

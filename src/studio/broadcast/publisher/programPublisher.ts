@@ -1,17 +1,19 @@
 import type { WhipIngest } from '../../../../bridge/broadcast/stream';
 import type { Program } from '../../program';
 import type { Sound } from '../../sound';
-import { publishWhip, type StatsEntry, type WhipPublication } from '../../webrtc';
+import { applySenderEncodingLimits, publishWhip, type StatsEntry, type WhipPublication } from '../../webrtc';
 import type { StreamHost } from '../studioAccess';
 import { hostSignaling } from './hostSignaling';
 import { limitedIngest, type SentSettings } from './ingestSettings';
 import { type PublisherSample, startPublisherMeter } from './publisherMeter';
+import { preferenceOnLine } from './slowLine';
 
 /** Where picture and sound come from. Each call creates a new output, which the caller must stop. */
 export type ProgramOutput = Pick<Program, 'createBroadcastRenderer'> & Pick<Sound, 'tapMaster' | 'carriesSound'>;
 
 type ProgramRequest = {
   ingest: WhipIngest;
+  needsBoth?: boolean;
   /** What the ingest accepts. */
   settings: SentSettings;
   onSample: (sample: PublisherSample) => void;
@@ -30,7 +32,7 @@ type Given = { output: ProgramOutput; host: StreamHost; addLog: (line: string) =
 /** Sends the program and the master mix to a media server. It can be stopped at any time, even while it starts. */
 export const startProgramPublisher = (
   { output, host, addLog }: Given,
-  { ingest, settings, onSample, onConnectionState }: ProgramRequest,
+  { ingest, needsBoth, settings, onSample, onConnectionState }: ProgramRequest,
 ): ProgramPublisher => {
   const running = new AbortController();
   const atStop = (release: () => void) => running.signal.addEventListener('abort', release);
@@ -42,10 +44,10 @@ export const startProgramPublisher = (
     atStop(renderer.stop);
     if (renderer.track.readyState !== 'live') throw new Error('The live picture could not be started.');
     renderer.track.contentHint = 'motion';
+    const pictureSender = () => publication?.peer.getSenders().find(({ track }) => track?.kind === 'video');
     renderer.onTrackReplaced((track) => {
       track.contentHint = 'motion';
-      const sender = publication?.peer.getSenders().find((other) => other.track?.kind === 'video');
-      sender
+      pictureSender()
         ?.replaceTrack(track)
         .catch((failure) => addLog(`[webrtc] the new picture is not sent: ${failure.message}`));
     });
@@ -55,14 +57,16 @@ export const startProgramPublisher = (
     tap.track.contentHint = 'music';
 
     addLog(`[webrtc] publishing Vero output via WHIP at ${width}x${height}/${fps}fps target=${videoBitrate}kbps.`);
+    const asked = ingest.video?.degradationPreference;
+    let kept = asked ?? 'maintain-resolution';
     const published = await publishWhip(
       limitedIngest(ingest, settings),
       {
         stream: new MediaStream([renderer.track, tap.track]),
+        needsBoth,
         tuneAnswerOpus: true,
         preferHardwareH264: true,
-        // Most RTMP receivers break when the picture changes its size.
-        degradationPreference: ingest.video?.degradationPreference ?? 'maintain-resolution',
+        degradationPreference: kept,
         signal: running.signal,
         onEncodingWarning: (warning) => addLog(`[publisher] ${warning}`),
         onConnectionStateChange: (state) => {
@@ -76,7 +80,25 @@ export const startProgramPublisher = (
     publication = published;
     // Check this last: the tap has started the audio engine, which takes a moment.
     if (!tap.isRunning() && output.carriesSound()) throw new Error('Studio could not start the audio engine.');
-    const onPictureSent = (entry: StatsEntry) => renderer.recordSent(entry, videoBitrate);
+    const followLine = (entry: StatsEntry) => {
+      const sender = pictureSender();
+      const next = preferenceOnLine(kept, entry, videoBitrate);
+      if (!sender || next === kept) return;
+      kept = next;
+      applySenderEncodingLimits(sender, {
+        maxBitrateKbps: videoBitrate,
+        maxFramerate: fps,
+        degradationPreference: next,
+      }).then(
+        () => addLog(`[webrtc] the line carries ${Math.round((entry.targetBitrate ?? 0) / 1000)} kbps: ${next}`),
+        (failure) => addLog(`[webrtc] the picture does not follow the line: ${failure.message}`),
+      );
+    };
+    const onPictureSent = (entry: StatsEntry) => {
+      renderer.recordSent(entry, videoBitrate);
+      // A media server that passes the picture on as it is asks for one size: most RTMP receivers break when it changes.
+      if (!asked) followLine(entry);
+    };
     atStop(startPublisherMeter({ publication, settings, onPictureSent, onSample, addLog }));
   };
 

@@ -7,6 +7,7 @@ import { hostSignaling } from './hostSignaling';
 import { applyIngestCapabilities } from './ingestSettings';
 import { summarizeOutboundStats } from './outboundStats';
 import { type PublisherSample, startPublisherMeter } from './publisherMeter';
+import { preferenceOnLine } from './slowLine';
 
 afterEach(() => void vi.useRealTimers());
 
@@ -54,16 +55,31 @@ test('the kind of an unnamed stream is found by its codec or its counters', () =
   expect(summarizeOutboundStats(entries)).toMatchObject({ audioBytesSent: 10, videoBytesSent: 200, bytesSent: 210 });
 });
 
+test.each([
+  { name: 'a free line', shares: [1, 0.8], kept: 'maintain-resolution' },
+  { name: 'a line that is a little slow from the start', shares: [1, 0.6, 0.5], kept: 'maintain-resolution' },
+  { name: 'a dip', shares: [1, 0.4], kept: 'maintain-framerate' },
+  { name: 'a line that carries nothing', shares: [0], kept: 'maintain-framerate' },
+  { name: 'a line on its way back', shares: [0.1, 0.6, 0.79], kept: 'maintain-framerate' },
+  { name: 'a line that is back', shares: [0.1, 0.6, 0.8], kept: 'maintain-resolution' },
+  { name: 'a browser that does not say', shares: [0.1, undefined], kept: 'maintain-framerate' },
+])('on $name, the picture keeps: $kept', ({ shares, kept }) => {
+  const readings = shares.map((share) => (share === undefined ? {} : { targetBitrate: share * 4_000_000 }));
+  const follow = (before: RTCDegradationPreference, sent: StatsEntry) => preferenceOnLine(before, sent, 4000);
+  expect(readings.reduce(follow, 'maintain-resolution')).toBe(kept);
+});
+
 test('only frames for a connected server count as sent; the rest count as dropped', async () => {
   vi.useFakeTimers();
   const peer = { connectionState: 'connected' };
-  const counts = { frames: 12, framesEncoded: 0 };
+  const counts = { frames: 12, framesEncoded: 0, targetBitrate: 4_500_000 };
   const entries = (): StatsEntry[] => [
     { type: 'media-source', frames: counts.frames },
     {
       type: 'outbound-rtp',
       kind: 'video',
       framesEncoded: counts.framesEncoded,
+      targetBitrate: counts.targetBitrate,
       bytesSent: counts.framesEncoded * 20_000,
     },
   ];
@@ -87,9 +103,15 @@ test('only frames for a connected server count as sent; the rest count as droppe
     return sample;
   };
   expect(await after(60)).toMatchObject({ isFlowing: true, metrics: { fps: 30, bitrateKbps: 4800, drop: 0 } });
-  expect(await after(40)).toMatchObject({ framesOut: 100, metrics: { drop: 19 } });
+  expect(await after(40)).toMatchObject({ framesOut: 100, metrics: { drop: 19, isLineTooSlow: false } });
   peer.connectionState = 'disconnected';
   expect(await after(60)).toMatchObject({ framesOut: 100, isFlowing: false, metrics: { bitrateKbps: 0, drop: 79 } });
+  peer.connectionState = 'connected';
+  counts.targetBitrate = 600_000;
+  expect(await after(20)).toMatchObject({ metrics: { isLineTooSlow: true } });
+  // The line is free again. What was lost on it stays its fault.
+  counts.targetBitrate = 4_500_000;
+  expect(await after(60)).toMatchObject({ metrics: { isLineTooSlow: true } });
   stop();
 });
 

@@ -11,6 +11,7 @@ import {
 } from '../../webrtc';
 import type { SentSettings } from './ingestSettings';
 import { describeSentPicture, outboundEntries, ratesBetween, summarizeOutboundStats } from './outboundStats';
+import { isLineSlow } from './slowLine';
 
 const READ_EVERY_MS = 1000;
 const READS_PER_SAMPLE = 2;
@@ -50,6 +51,8 @@ export const startPublisherMeter = ({ publication, settings, onPictureSent, onSa
   let unsentAtStart: number | undefined;
   let framesOut = 0;
   let drop = 0;
+  /** At the time when frames were last dropped. */
+  let isLineTooSlow = false;
   let reads = 0;
   let isStopped = false;
 
@@ -68,7 +71,10 @@ export const startPublisherMeter = ({ publication, settings, onPictureSent, onSa
     const unsent = Math.floor(((now - startedAt) * settings.fps) / 1000) - framesOut;
     if (pictureLeft) unsentAtStart ??= unsent;
     // Usually one frame is inside the encoder at this moment, and is not dropped.
-    drop = Math.max(drop, unsent - (unsentAtStart ?? unsent) - 1);
+    const dropNow = Math.max(drop, unsent - (unsentAtStart ?? unsent) - 1);
+    if (dropNow > drop)
+      isLineTooSlow = outboundEntries(entries, 'video').some((sent) => isLineSlow(sent, settings.videoBitrate));
+    drop = dropNow;
     const metrics: StreamMetrics = {
       ...(isConnected ? rates : { fps: 0, bitrateKbps: 0, audioBitrateKbps: 0 }),
       targetVideoBitrateKbps: settings.videoBitrate,
@@ -83,6 +89,7 @@ export const startPublisherMeter = ({ publication, settings, onPictureSent, onSa
       updatedAt: Date.now(),
       frame: framesOut + drop,
       drop,
+      isLineTooSlow,
       sizeKiB: Math.round(summary.bytesSent / 1024),
     };
     onSample({

@@ -1,7 +1,7 @@
 import { patch, watch } from '../../../store';
 import { withoutStreamKeys } from '../../destinations';
 import type { RecoveryBanner, StudioState } from '../../runtime';
-import { isServiceThere } from '../activeVero';
+import { seekService } from '../activeVero';
 import type { Attempts } from '../attempts';
 import { type StartOutcome, VERO_OPEN_ON_ANOTHER_DEVICE } from '../start/goVero';
 import type { StudioAccess } from '../studioAccess';
@@ -24,8 +24,12 @@ const DESTINATIONS_WITHIN_MS = 10 * 60_000;
 const RECOVERING =
   'Connection interrupted - Studio is starting a fresh broadcast session. Sources, mixer, layout, and destination selection stay ready; the previous output has stopped.';
 const DEGRADED = 'Connection quality degraded - monitoring the broadcast.';
-const UNREACHABLE =
-  'You are off air: VarNelo cannot be reached. Studio keeps trying for ten minutes and goes back on air by itself.';
+const LONGEST_QUOTE = 200;
+const KEEPS_TRYING = 'Studio keeps trying for ten minutes and goes back on air by itself.';
+const unreachableText = (quoted: string) =>
+  quoted
+    ? `You are off air: VarNelo answers ${quoted}. ${KEEPS_TRYING}`
+    : `You are off air: VarNelo cannot be reached. ${KEEPS_TRYING} If this network has a sign-in page, open it in your browser.`;
 const AWAITING_RECEIVERS = 'Broadcast restarted. Waiting for your destinations.';
 const RESUMES = 'Your broadcast resumes by itself if they answer within ten minutes.';
 const DESTINATIONS_UNREACHABLE = `None of your destinations can be reached, so nobody sees the show. Check your internet connection. ${RESUMES}`;
@@ -44,7 +48,7 @@ const whyUnseen = ({ destinations, veroDestinationIds, receivedDestinationIds }:
         .map(({ name, veroError }) => `“${name}”: ${veroError}`)
         .join('\n');
 
-const unreachableText = (state: StudioState): string => {
+const unseenText = (state: StudioState): string => {
   const reasons = whyUnseen(state);
   if (!reasons) return DESTINATIONS_UNREACHABLE;
   // A destination of a connected account has no pencil.
@@ -72,6 +76,8 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
   let round = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let stopAwaitingReceivers = () => {};
+  /** What the service last answered in place of a proper answer, in quotation marks. */
+  let quoted = '';
   /** When the last page died, until the operator is told how long the broadcast was off. */
   let pageLostAt: number | undefined;
 
@@ -121,21 +127,29 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     /** The service answers, but its media server does not. The banner then stays as it is until that changes. */
     let isMediaAway = false;
     while (performance.now() < until) {
-      const isThere = await isServiceThere(access);
+      const service = await seekService(access);
       if (round !== ownRound) return undefined;
-      if (isThere) {
+      let { words = '' } = service;
+      if (service.isThere) {
         if (!isMediaAway) {
           say(text);
           logRecoveryEvent(`attempt ${attempt}/${MAX_ATTEMPTS} starting (replace → fresh media session).`);
         }
         const outcome = await within(RESTART_WITHIN_MS, restart());
         if (round !== ownRound) return undefined;
-        if (outcome?.kind !== 'unanswered') return outcome ?? { kind: 'failed', message: RESTART_TOO_SLOW };
+        if (outcome?.kind !== 'unanswered') {
+          quoted = '';
+          return outcome ?? { kind: 'failed', message: RESTART_TOO_SLOW };
+        }
         isMediaAway = true;
+        words = outcome.words ?? '';
       }
-      if (store.getState().recoveryBanner?.message !== UNREACHABLE)
-        logRecoveryEvent('the service cannot be reached; waiting for it.');
-      say(UNREACHABLE);
+      const { destinations, recoveryBanner } = store.getState();
+      quoted = words && `“${withoutStreamKeys(words, destinations).trim().slice(0, LONGEST_QUOTE)}”`;
+      const message = unreachableText(quoted);
+      if (recoveryBanner?.message !== message)
+        logRecoveryEvent(`the service cannot be reached; waiting for it. ${quoted}`.trim());
+      say(message);
       await pause(ASK_AGAIN_MS);
       if (round !== ownRound) return undefined;
     }
@@ -179,7 +193,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
           .filter(({ id }) => veroDestinationIds.includes(id))
           .map(({ name, platform, id }) => name || platform || id),
         ended: endedText(veroSetup?.streamTitle, 0),
-        reasons: hide(whyUnseen(store.getState())),
+        reasons: quoted ? `VarNelo answered ${quoted}.` : hide(whyUnseen(store.getState())),
       },
     );
     const reasonCode = reasonCodeOf(cause.kind);
@@ -221,7 +235,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     else if (decision.type === 'recover') recover(decision);
     else if (decision.type === 'wait') {
       logRecoveryEvent(decision.message);
-      awaitReceivers(unreachableText(store.getState()));
+      awaitReceivers(unseenText(store.getState()));
       timer = setTimeout(() => perform(supervisor.waitedInVain(decision.failure)), DESTINATIONS_WITHIN_MS);
     } else if (decision.type !== 'ignore') {
       logRecoveryEvent(decision.message);

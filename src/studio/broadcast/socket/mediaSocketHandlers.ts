@@ -3,6 +3,7 @@ import type { Attempt } from '../attempts';
 import { type DestinationReports, fieldOf } from '../health/destinationReports';
 import type { BroadcastFailure } from '../recovery/failures';
 import type { StudioAccess } from '../studioAccess';
+import { hearRemoteCamera } from './remoteCameras';
 import type { VeroStreamSocketHandlers } from './veroStreamSocket';
 
 export const OWNER_REPLACED = 'webrtc_owner_replaced_by_new_broadcast';
@@ -47,6 +48,7 @@ export const createMediaSocketHandlers = ({ access, attempt, reports, ...tell }:
       onEnd('server-failed', payload, reasonIn(payload) || 'Your live stream failed. Please try again.'),
     onStreamIssue: reports.hear,
     onChatData: tell.hearAudience,
+    onRemoteCamera: (event, payload) => hearRemoteCamera(access, event, payload),
     onSocketError: (kind, error) => {
       patch(store, { chatSocketStatus: 'error' });
       addLog(`[chat] socket ${kind}: ${reasonIn(error) || 'unknown error'}`);

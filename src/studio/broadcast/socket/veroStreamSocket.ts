@@ -1,4 +1,5 @@
 import { io } from 'socket.io-client';
+import { REMOTE_CAMERA_EVENTS, type RemoteCameraEvent } from './remoteCameras';
 
 const RECONNECTION = { reconnectionDelay: 1000, reconnectionDelayMax: 8000, timeout: 15_000 };
 
@@ -10,6 +11,7 @@ export type VeroStreamSocketHandlers = {
   onStreamFailed: (payload: unknown) => void;
   onStreamIssue: (payload: unknown) => void;
   onChatData: (payload: unknown) => void;
+  onRemoteCamera: (event: RemoteCameraEvent, payload: unknown) => void;
   onSocketError: (kind: 'error' | 'connect_error', error: unknown) => void;
 };
 
@@ -48,6 +50,7 @@ export const connectVeroStreamSocket = (
   socket.on('stream-failed', handlers.onStreamFailed);
   socket.on('stream-issue', handlers.onStreamIssue);
   socket.on('Chat-Data', handlers.onChatData);
+  for (const event of REMOTE_CAMERA_EVENTS) socket.on(event, (payload) => handlers.onRemoteCamera(event, payload));
   socket.on('error', (error) => handlers.onSocketError('error', error));
   socket.on('connect_error', (error) => handlers.onSocketError('connect_error', error));
 

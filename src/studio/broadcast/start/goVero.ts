@@ -28,7 +28,15 @@ const BEGUN: Record<StartReason, (state: StudioState) => StudioState> = {
 /** `unanswered` means that the service or its media server gave no answer at all. */
 type FailureKind = 'failed' | 'unanswered' | 'open-elsewhere';
 /** The caller shows the notice, if there is one. */
-export type StartOutcome = { kind: 'vero' } | { kind: FailureKind; message: string; notice?: StudioNotice };
+export type StartOutcome =
+  | { kind: 'vero' }
+  | {
+      kind: FailureKind;
+      message: string;
+      notice?: StudioNotice;
+      /** For `unanswered`: what came in place of a proper answer. */
+      words?: string;
+    };
 
 /** A failed start with its own notice and log line. */
 class StartFailure extends Error {
@@ -54,7 +62,7 @@ const unexpected = (failure: unknown, message: string) =>
 const refusalOf = (answer: OwnerIngestRefusal | undefined): Error => {
   if (answer?.code !== VERO_OPEN_ON_ANOTHER_DEVICE) {
     const message = answer?.message || 'Your live could not start. Please try again.';
-    return isSilence(answer?.status) ? new SilentServer(message) : new Error(message);
+    return isSilence(answer?.status) ? new SilentServer(message, answer?.isPlainText && message) : new Error(message);
   }
   const title = answer.title?.trim() || 'Vero open on another device';
   const text =
@@ -166,7 +174,7 @@ export const createGoVero = ({ access, attempts, capabilities, askForDestination
         patch(store, { veroEndReason: VERO_OPEN_ON_ANOTHER_DEVICE });
       addLog(logLine);
       failureTold = notice.title;
-      return { kind, message, notice };
+      return { kind, message, notice, ...(failure instanceof SilentServer && { words: failure.words }) };
     }
   };
 };

@@ -34,6 +34,9 @@ export const sentTitle = ({ streamTitle, system, remoteProduction }: Titled): st
   return (streamTitle.trim() || (isScheduled && remoteProduction?.title?.trim()) || '').slice(0, LONGEST_TITLE);
 };
 
+/** The resolution does not tell: it is the same in both formats. */
+export const isLandscape = ({ orientation }: OutputQuality): boolean => orientation !== 'portrait';
+
 /** `state` is the production as it was when the operator pressed GO VERO. */
 export const buildOwnerIngestRequest = (
   state: StudioState,
@@ -44,7 +47,7 @@ export const buildOwnerIngestRequest = (
   isRecovery,
   title: sentTitle(state),
   quality: veroQuality(state.quality),
-  isLandscape: state.quality.orientation !== 'portrait',
+  isLandscape: isLandscape(state.quality),
   destinations: state.destinations.filter(({ enabled }) => enabled),
   sourceType: state.screenShares.length > 0 ? 'screen' : 'camera',
   studioSystem: state.system === 'varbinar' ? 'varbinar' : 'varnelo',

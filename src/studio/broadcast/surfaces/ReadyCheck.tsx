@@ -1,10 +1,11 @@
-import { useEffect, useState, useSyncExternalStore } from 'react';
+import { useEffect, useState } from 'react';
 import { useStore } from '../../../store';
 import { Button, Chip, Facts, Lamp, PageSection, Row, SurfacePage } from '../../../ui';
 import { useFeeds } from '../../feeds';
 import { useProgram } from '../../program';
 import { isBroadcasting, useStudio } from '../../runtime';
 import { MICROPHONE_CHANNEL, useSound, whyUnheard } from '../../sound';
+import { useIsRoomHeard } from '../useIsRoomHeard';
 import { useReturningFilms } from '../useReturningFilms';
 import { hasPictureSignal, readyChecks, type Signals, streamSummary } from './readyChecks';
 
@@ -58,7 +59,6 @@ export const ReadyCheck = (actions: Actions) => {
   const sound = useSound();
   const captured = useStore(feeds.sources, (sources) => sources);
   const composition = useStore(program.onAir, (onAir) => onAir.composition);
-  const hasMicrophone = useSyncExternalStore(sound.microphone.subscribe, sound.microphone.isOpen);
   const unheardBecause = useStore(sound.hearing, ({ channels }) => whyUnheard(channels, MICROPHONE_CHANNEL));
   const [recordingProblem, setRecordingProblem] = useState<string>();
   useEffect(() => {
@@ -74,7 +74,7 @@ export const ReadyCheck = (actions: Actions) => {
       {...actions}
       hasPicture={hasPictureSignal(composition, isCapturing)}
       returningFilms={useReturningFilms()}
-      hasMicrophone={hasMicrophone}
+      isRoomHeard={useIsRoomHeard()}
       unheardBecause={unheardBecause}
       recordingProblem={recordingProblem}
     />

@@ -1,7 +1,7 @@
 import type { Composition } from '../../composition';
 import { hubDestinationName, isSelected, whyLeftOut } from '../../destinations';
 import type { StudioState } from '../../runtime';
-import { MICROPHONE_CHANNEL, type UnheardBecause } from '../../sound';
+import type { UnheardBecause } from '../../sound';
 import { presetSize } from '../qualityPresets';
 import { sentTitle, type Titled, veroQuality } from '../start/startConfig';
 
@@ -16,15 +16,16 @@ export type Signals = {
   hasPicture: boolean;
   /** The names of films that have hidden themselves, and that the show plays again. */
   returningFilms?: string;
-  hasMicrophone: boolean;
-  /** Why viewers would not hear the microphone. */
+  /** Whether viewers would hear the room, through any microphone. */
+  isRoomHeard: boolean;
+  /** Why they would not hear the Mic. */
   unheardBecause?: UnheardBecause;
   /** Why no file can be written to the recording folder. */
   recordingProblem?: string;
 };
 type Given = Signals &
   Titled &
-  Pick<StudioState, 'destinations' | 'networkHealth' | 'quality' | 'channels' | 'isRecordingLocal' | 'recordLocally'>;
+  Pick<StudioState, 'destinations' | 'networkHealth' | 'quality' | 'isRecordingLocal' | 'recordLocally'>;
 
 const isShown = ({ visible, enabled }: { visible?: boolean; enabled?: boolean }) =>
   visible !== false && enabled !== false;
@@ -64,12 +65,9 @@ const UNHEARD: Record<UnheardBecause, string> = {
   routing: 'The microphone is off the broadcast (Routing)',
 };
 
-const checkMicrophone = ({ hasMicrophone, unheardBecause, channels }: Given): Pick<ReadyCheck, 'state' | 'detail'> => {
-  if (unheardBecause) return { state: 'WARNING', detail: UNHEARD[unheardBecause] };
-  const isLive = hasMicrophone && !channels[MICROPHONE_CHANNEL]?.error;
-  return isLive
-    ? { state: 'READY', detail: 'Microphone is on' }
-    : { state: 'WARNING', detail: 'No live microphone track' };
+const checkMicrophone = ({ isRoomHeard, unheardBecause }: Given): Pick<ReadyCheck, 'state' | 'detail'> => {
+  if (isRoomHeard) return { state: 'READY', detail: 'Microphone is on' };
+  return { state: 'WARNING', detail: unheardBecause ? UNHEARD[unheardBecause] : 'No live microphone track' };
 };
 
 const formatOf = ({ quality }: Pick<Given, 'quality'>) => {

@@ -49,26 +49,21 @@ test.each<[string, Partial<StudioState & Signals>, string, string, string]>([
     'OPTIONAL',
     'The show plays “Operation” again. Delete what viewers must not see.',
   ],
-  [
-    'a muted microphone',
-    { unheardBecause: 'muted', hasMicrophone: true },
-    'Microphone',
-    'WARNING',
-    'Microphone channel is muted',
-  ],
+  ['a muted microphone', { unheardBecause: 'muted' }, 'Microphone', 'WARNING', 'Microphone channel is muted'],
   [
     'a Master that the last show faded out',
-    { unheardBecause: 'master-fader', hasMicrophone: true },
+    { unheardBecause: 'master-fader' },
     'Microphone',
     'WARNING',
     'The Master fader is at the bottom: viewers hear nothing',
   ],
+  ['no microphone', {}, 'Microphone', 'WARNING', 'No live microphone track'],
   [
-    'a failed microphone',
-    { channels: { Mic: { gain: 75, muted: false, error: 'Gone' } }, hasMicrophone: true },
+    'a muted Mic beside an open headset',
+    { unheardBecause: 'muted', isRoomHeard: true },
     'Microphone',
-    'WARNING',
-    'No live microphone track',
+    'READY',
+    'Microphone is on',
   ],
   [
     'a recording folder that takes no file',
@@ -78,7 +73,7 @@ test.each<[string, Partial<StudioState & Signals>, string, string, string]>([
     'The disk is read-only.',
   ],
 ])('with %s the ready check says so', (_name, fields, label, state, detail) => {
-  const checks = readyChecks({ ...stateWith(READY), hasPicture: false, hasMicrophone: false, ...fields });
+  const checks = readyChecks({ ...stateWith(READY), hasPicture: false, isRoomHeard: false, ...fields });
   expect(checks.find((check) => check.label === label)).toEqual({ label, state, detail });
 });
 
@@ -94,7 +89,7 @@ test('before a scheduled webinar, the summary has the title that viewers will re
   const webinar = { scheduledFor: '2026-05-02T10:00:00Z' } as never;
   const planned = stateWith({ system: 'varbinar', remoteProduction: { id: 'p', title: 'Harbour talk', webinar } });
   const titleOf = (fields: Partial<StudioState>) =>
-    streamSummary({ ...planned, ...fields, hasPicture: true, hasMicrophone: true }).Title;
+    streamSummary({ ...planned, ...fields, hasPicture: true, isRoomHeard: true }).Title;
   expect([titleOf({}), titleOf({ streamTitle: 'Choir' }), titleOf({ system: 'studio' })]).toEqual([
     'Harbour talk',
     'Choir',

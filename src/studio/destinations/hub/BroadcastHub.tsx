@@ -2,9 +2,10 @@ import '../destinations.css';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { BackButton, Dialog } from '../../../ui';
-import { isBroadcasting, useStudio, useStudioStore } from '../../runtime';
+import { isBroadcasting, type StudioState, useStudio, useStudioStore } from '../../runtime';
 import { useDestinations } from '../createDestinations';
 import { isApiPlatform, platformLabel } from '../platforms/catalogue';
+import { areLastKept } from '../records/liveChanges';
 import { BroadcastHubHome } from './BroadcastHubHome';
 import { DestinationSetupPage } from './DestinationSetupPage';
 import { isHubPlatformConnected } from './platformTiles';
@@ -18,6 +19,17 @@ const titleOf = (page: Page): string => {
   if (page.mode === 'hub') return 'Destinations';
   if (page.mode === 'destination') return platformLabel(page.platform);
   return page.platform === 'rtmp' ? 'Configure RTMP' : `Configure ${platformLabel(page.platform)}`;
+};
+
+/** What a change in this dialog does to the running broadcast. */
+const runningText = (state: StudioState): string => {
+  const { editingDestinationId, veroDestinationIds } = state;
+  // The others cannot be edited on air.
+  if (editingDestinationId && veroDestinationIds.includes(editingDestinationId))
+    return 'A broadcast is running. Studio tries this destination again as soon as you save it.';
+  if (state.isVero && areLastKept(state))
+    return 'A broadcast is running. It keeps its destinations until you select another one. END VERO ends the show.';
+  return 'A broadcast is running. Press "Apply live changes" under Destinations to use what you change here.';
 };
 
 const HubDialog = () => {
@@ -42,10 +54,7 @@ const HubDialog = () => {
   });
   useEffect(() => connectRequested(), []);
 
-  // The others cannot be edited on air.
-  const isLostEdited = useStudio(({ editingDestinationId: id, veroDestinationIds }) =>
-    Boolean(id && veroDestinationIds.includes(id)),
-  );
+  const whatChangesDo = useStudio(runningText);
   const select = (key: string) => {
     setHubPlatform(key);
     setPage(isRtmpPlatform(key) ? { mode: 'rtmp', platform: key } : { mode: 'destination', platform: key });
@@ -71,9 +80,7 @@ const HubDialog = () => {
     >
       {isRunning && (
         <p className="hub__running" data-tally={isVero ? 'air' : undefined} role="status">
-          {isLostEdited
-            ? 'A broadcast is running. Studio tries this destination again as soon as you save it.'
-            : 'A broadcast is running. Press "Apply live changes" under Destinations to use what you change here.'}
+          {whatChangesDo}
         </p>
       )}
       {page.mode === 'hub' && <BroadcastHubHome onSelectPlatform={select} />}

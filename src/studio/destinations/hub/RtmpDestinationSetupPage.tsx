@@ -8,6 +8,7 @@ import { useDestinations } from '../createDestinations';
 import { PlatformHelp } from '../platforms/PlatformHelp';
 import { hasDuplicateStream, type RtmpDraft, validateRtmpDestination } from '../records/rtmp';
 import { isSelected } from '../records/selection';
+import { replacesWorkingKey } from '../savedRtmp';
 import { ConnectionTest, type Probe } from './ConnectionTest';
 import { FeaturePage } from './FeaturePage';
 import { PlatformConnectionStatus } from './PlatformConnectionStatus';
@@ -91,6 +92,13 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
   // TikTok give a new key for each show. A server whose key was not to be saved is edited without saving it.
   const isKeptUnlessUnticked = editedSavedId !== '' || (platform === 'rtmp' && !edited?.streamKey);
   const isKept = (keepsKey ?? isKeptUnlessUnticked) && saved.canEncrypt === true;
+
+  const replaced = saved.items.find(({ id }) => id === editedSavedId);
+  const keyHint =
+    isKept &&
+    replaced &&
+    replacesWorkingKey(replaced, draft.streamKey) &&
+    `This replaces the saved key ${replaced.keyHint}. To keep both, add a new destination.`;
 
   const isValid = validateRtmpDestination(draft).ok && (platform === 'rtmp' || hasAccount);
   const needsOnlyKey = editingId !== null && !draft.streamKey;
@@ -183,7 +191,7 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
             placeholder="Stream key"
             data-first-focus={needsOnlyKey || undefined}
             error={error}
-            hint={saved.isOffered ? undefined : 'Forgotten when you close or reload this page.'}
+            hint={saved.isOffered ? keyHint || undefined : 'Forgotten when you close or reload this page.'}
             value={draft.streamKey}
             onChange={(streamKey) => {
               updateDestinationDraft({ streamKey });

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { accountEntry, connectedAccount, platformDestination, rtmpDestination } from '../records.fixture';
+import { replacesWorkingKey } from '../savedRtmp';
 import { groupDestinationsByType, listAccountDestinations } from './destinationEntries';
 import { hubPlatformTiles } from './platformTiles';
 import { accountDisplayName, accountHandle } from './readableNames';
@@ -19,6 +20,15 @@ test('an id is never shown as a name', () => {
   expect(accountHandle(account)).toBe('');
   expect(accountHandle(connectedAccount({ username: '@harbour' }))).toBe('@harbour');
   expect(accountHandle(connectedAccount({ username: 'a b', accountName: 'x@y.example' }))).toBe('');
+});
+
+test.each([
+  { typed: 'another-key-9876', lastUsedAt: '2026-05-01', isTold: true },
+  { typed: 'the-same-1234', lastUsedAt: '2026-05-01', isTold: false },
+  { typed: ' ', lastUsedAt: '2026-05-01', isTold: false },
+  { typed: 'a-corrected-key', lastUsedAt: '', isTold: false },
+])('before "$typed" replaces a saved key, the form says so: $isTold', ({ typed, lastUsedAt, isTold }) => {
+  expect(replacesWorkingKey({ keyHint: '••••1234', lastUsedAt }, typed)).toBe(isTold);
 });
 
 test('a tile shows its account and its state', () => {

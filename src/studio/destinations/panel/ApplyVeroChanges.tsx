@@ -4,9 +4,7 @@ import { hasVeroDestinationChanges, waitingVeroChanges } from '../records/liveCh
 
 /** Whether the selection has changed, but not yet in the running broadcast. */
 export const hasWaitingVeroChanges = (state: StudioState): boolean =>
-  state.isVero &&
-  (state.veroDestinationUpdating ||
-    (state.destinations.some(({ enabled }) => enabled) && hasVeroDestinationChanges(waitingVeroChanges(state))));
+  state.isVero && (state.veroDestinationUpdating || hasVeroDestinationChanges(waitingVeroChanges(state)));
 
 /** The button "Apply live changes", which appears only while changes are waiting. */
 export const ApplyVeroChanges = ({ onApply, isWide = false }: { onApply: () => void; isWide?: boolean }) => {

@@ -6,6 +6,7 @@ import { useDestinations } from '../createDestinations';
 import { platformLabel } from '../platforms/catalogue';
 import { Picture } from '../platforms/Picture';
 import { platformMark } from '../platforms/PlatformIcon';
+import { areLastKept } from '../records/liveChanges';
 import { whyLeftOut } from '../records/selection';
 import { type ElapsedClock, linkedInLeadInActive } from './linkedInLeadIn';
 import {
@@ -49,6 +50,8 @@ export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }:
   const isRunning = useStudio(isBroadcasting);
   const reconnectingDestinationIds = useStudio((state) => state.reconnectingDestinationIds);
   const receivedDestinationIds = useStudio((state) => state.receivedDestinationIds);
+  const isKept = useStudio((state) => state.isVero && areLastKept(state));
+  const isUpdating = useStudio((state) => state.veroDestinationUpdating);
   const { openRtmpForm } = useDestinations().actions;
 
   const { id, type, platform, enabled, veroStatus, veroError } = destination;
@@ -66,7 +69,9 @@ export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }:
     broadcastRunning: isRunning,
   });
   const isOnlyOne = enabled && isLastSelected && isRunning;
-  const lockText = isOnlyOne ? 'END VERO ends the show.' : destinationRemovalBlockedText(destination, lock);
+  const lockText = isOnlyOne
+    ? 'END VERO ends the show.'
+    : destinationRemovalBlockedText(destination, lock, { isKept, isUpdating });
 
   const status = () => {
     if (linkedInLeadInActive(destination, clock)) return 'Scheduling the live event';

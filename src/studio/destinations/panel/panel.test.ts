@@ -6,6 +6,7 @@ import { accountEntry, connectedAccount, platformDestination, rtmpDestination } 
 import { reportRtmpOutcomes } from '../rtmpOutcomes';
 import {
   destinationPictureUrl,
+  destinationRemovalBlockedText,
   destinationRemovalLock,
   destinationStateLabel,
   hubDestinationName,
@@ -62,6 +63,17 @@ test.each([
 ])('$given while $running is locked as $expected', ({ given, running, expected }) => {
   const all = { broadcastRunning: true, studioStarting: false, ...running };
   expect(destinationRemovalLock(platformDestination(given), all)).toBe(expected);
+});
+
+test.each([
+  { what: 'is leaving', given: {}, state: { isUpdating: true }, says: 'while it is stopping' },
+  { what: 'is slow to leave', given: {}, state: {}, says: 'press Apply live changes' },
+  { what: 'was the last one', given: {}, state: { isKept: true }, says: 'END VERO ends it' },
+  { what: 'is selected again', given: { enabled: true }, state: {}, says: 'deselect it' },
+])('a deselected destination that $what says what to do', ({ given, state, says }) => {
+  const destination = platformDestination({ enabled: false, veroStatus: 'stopping', ...given });
+  const text = destinationRemovalBlockedText(destination, 'stopping', { isKept: false, isUpdating: false, ...state });
+  expect(text).toContain(says);
 });
 
 test('a destination has a name and a picture that people recognise', () => {

@@ -50,8 +50,15 @@ export const destinationRemovalLock = (
   return status === 'VERO' || veroStatus === 'vero' ? 'vero' : undefined;
 };
 
-export const destinationRemovalBlockedText = (destination: DestinationRecord, lock?: RemovalLock): string => {
-  if (lock === 'starting' || lock === 'stopping') return `This destination cannot be removed while it is ${lock}.`;
+/** `isKept`: everything has been deselected, see `areLastKept`. `isUpdating`: a change is being applied. */
+export const destinationRemovalBlockedText = (
+  destination: DestinationRecord,
+  lock: RemovalLock | undefined,
+  { isKept, isUpdating }: { isKept: boolean; isUpdating: boolean },
+): string => {
+  if (isKept) return 'The show stays here until you select another destination. END VERO ends it.';
+  if (lock === 'starting' || (lock === 'stopping' && isUpdating))
+    return `This destination cannot be removed while it is ${lock}.`;
   if (!isSelected(destination)) return 'To stop sending here, press Apply live changes.';
   return lock ? 'To stop sending here, deselect it under Manage destinations, then press Apply live changes.' : '';
 };

@@ -8,6 +8,7 @@ import {
   resolveVeroDestinationStatuses,
   splitUnsettledDestinations,
   unchangedDestinationsStayedVero,
+  waitingVeroChanges,
 } from './liveChanges';
 
 const delta = diffVeroDestinationIds(['gone', 'kept'], ['kept', 'new', 'new', '']);
@@ -31,6 +32,21 @@ test.each([
     ...splitUnsettledDestinations(delta, statuses),
     stayed: unchangedDestinationsStayedVero(delta, report),
   }).toEqual(expected);
+});
+
+test.each<[string, Record<string, Partial<DestinationRecord>>, string]>([
+  ['one is deselected', { hall: {}, web: { enabled: false } }, '-web'],
+  ['everything is deselected', { hall: { enabled: false }, web: { enabled: false } }, ''],
+  ['only one that cannot be used yet is selected', { hall: { enabled: false }, club: { isWaiting: true } }, ''],
+  ['one is slow to leave', { hall: {}, web: { enabled: false, veroStatus: 'stopping' } }, '-web'],
+  ['one is selected again while it leaves', { hall: {}, web: { veroStatus: 'stopping' } }, '+web'],
+])('when %s (%j), "Apply live changes" would do %j', (_when, records, expected) => {
+  const destinations = Object.entries(records).map(([id, record]) => ({ id, enabled: true, ...record }));
+  const { added, removed } = waitingVeroChanges({
+    destinations: destinations as DestinationRecord[],
+    veroDestinationIds: ['hall', 'web'].filter((id) => records[id]),
+  });
+  expect([...added.map((id) => `+${id}`), ...removed.map((id) => `-${id}`)].join()).toBe(expected);
 });
 
 test.each([

@@ -21,21 +21,30 @@ export const diffVeroDestinationIds = (previous: Ids, next: Ids): VeroDestinatio
 export const hasVeroDestinationChanges = ({ added, removed }: VeroDestinationDelta): boolean =>
   added.length + removed.length > 0;
 
+type Selection = { destinations: readonly DestinationRecord[]; veroDestinationIds: Ids };
+
+/** One that waits joins without a press. */
+const appliedIds = ({ destinations }: Selection): string[] =>
+  selectedDestinationIds(destinations.filter(({ isWaiting }) => !isWaiting));
+
 /**
- * What "Apply live changes" would do. A destination that is being removed does not count as on air: if it is selected
- * again, it must be added again. One that waits joins without a press.
+ * Whether the operator has deselected everything. END VERO is the way to end a broadcast, so its last destinations stay
+ * until another one is selected.
  */
-export const waitingVeroChanges = ({
-  destinations,
-  veroDestinationIds,
-}: {
-  destinations: readonly DestinationRecord[];
-  veroDestinationIds: Ids;
-}): VeroDestinationDelta => {
-  const isLeaving = (id: string) => destinations.some((one) => one.id === id && one.veroStatus === 'stopping');
+export const areLastKept = (state: Selection): boolean =>
+  state.veroDestinationIds.length > 0 && appliedIds(state).length === 0;
+
+/**
+ * What "Apply live changes" would do. A destination that is being removed, and is selected again, must be added again.
+ */
+export const waitingVeroChanges = (state: Selection): VeroDestinationDelta => {
+  const { destinations, veroDestinationIds } = state;
+  if (areLastKept(state)) return diffVeroDestinationIds(veroDestinationIds, veroDestinationIds);
+  const returns = (id: string) =>
+    destinations.some((one) => one.id === id && one.enabled && one.veroStatus === 'stopping');
   return diffVeroDestinationIds(
-    veroDestinationIds.filter((id) => !isLeaving(id)),
-    selectedDestinationIds(destinations.filter(({ isWaiting }) => !isWaiting)),
+    veroDestinationIds.filter((id) => !returns(id)),
+    appliedIds(state),
   );
 };
 
@@ -44,8 +53,8 @@ const ACCOUNT_IDS = ['accountId', 'platformAccountId'];
 
 /**
  * The service may name a destination by any of its ids. This finds the Studio's own ids. An account often has the same
- * id as its first channel, which then means only that channel. If none of the ids is known, the report says nothing
- * about our destinations.
+ * id as its first channel, which then means only that channel. If it recognizes no receiver, the report says nothing about
+ * our destinations.
  */
 export const matchVeroIdsToDestinations = (
   report: VeroIdReport,
@@ -55,12 +64,13 @@ export const matchVeroIdsToDestinations = (
   const reported = report.veroIds.map(normalized).filter(Boolean);
   const namedBy = (id: string, fields: readonly string[]) =>
     destinations.filter((destination) => fields.some((name) => normalized(fieldsOf(destination)[name]) === id));
-  const matching = reported.flatMap((id) => {
+  const matching = reported.map((id) => {
     const own = namedBy(id, OWN_IDS);
     return own.length > 0 ? own : namedBy(id, ACCOUNT_IDS);
   });
-  const veroIds = uniqueIdList(matching.map(({ id }) => id));
-  return { veroIds, hasData: veroIds.length > 0 || reported.length === 0 };
+  const veroIds = uniqueIdList(matching.flat().map(({ id }) => id));
+  const hasStrangers = report.hasStrangers || matching.some((own) => own.length === 0);
+  return { veroIds, hasData: veroIds.length > 0 || !hasStrangers, hasStrangers };
 };
 
 /**
@@ -68,11 +78,11 @@ export const matchVeroIdsToDestinations = (
  */
 export const resolveVeroDestinationStatuses = (
   { added, removed, unchanged }: VeroDestinationDelta,
-  { veroIds, failedIds = [], hasData }: VeroIdReport,
+  { veroIds, failedIds = [], hasData, hasStrangers = false }: VeroIdReport,
 ): Statuses => {
   const isListed = (id: string) => hasData && veroIds.includes(id);
   const unlisted = (id: string) => {
-    if (!hasData) return 'unconfirmed';
+    if (!hasData && !hasStrangers) return 'unconfirmed';
     return failedIds.includes(id) ? 'failed' : 'starting';
   };
   return Object.fromEntries([

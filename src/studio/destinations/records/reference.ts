@@ -91,33 +91,42 @@ export type VeroIdReport = {
   /** The destinations that have failed, according to the service. */
   failedIds?: string[];
   hasData: boolean;
+  /** The service lists a receiver that the Studio cannot recognize. It has another id there, or none. */
+  hasStrangers?: boolean;
 };
 
 const ID_FIELDS = ['destinationId', 'id', '_id', 'externalId', 'external_id', 'channelId', 'pageId', 'accountId'];
 const STATE_FIELDS = ['status', 'state', 'publishStatus', 'publishState'];
 const NOT_PUBLISHING = /fail|error|offline|stopped|ended|disconnect/;
 
+const hasFailed = (entry: Fields): boolean => NOT_PUBLISHING.test(pick(entry, ...STATE_FIELDS).toLowerCase());
 const isPublishing = (entry: Fields): boolean =>
-  !NOT_PUBLISHING.test(pick(entry, ...STATE_FIELDS).toLowerCase()) &&
-  ![entry.isVero, entry.vero, entry.connected, entry.publishing].includes(false);
+  !hasFailed(entry) && ![entry.isVero, entry.vero, entry.connected, entry.publishing].includes(false);
+
+/** The ids of these entries. It is empty for an entry that has none. */
+const idsOf = (entries: unknown, isMeant: (entry: Fields) => boolean): string[] => [
+  ...new Set(
+    (Array.isArray(entries) ? entries : [])
+      .filter(isRecord)
+      .filter(isMeant)
+      .map((entry) => pick(entry, ...ID_FIELDS)),
+  ),
+];
 
 export const extractVeroDestinationIds = (reported: unknown): VeroIdReport => {
-  if (!Array.isArray(reported) || reported.length === 0) return { veroIds: [], hasData: false };
-  const ids = reported
-    .filter(isRecord)
-    .filter(isPublishing)
-    .map((entry) => pick(entry, ...ID_FIELDS))
-    .filter(Boolean);
-  return { veroIds: [...new Set(ids)], hasData: true };
+  const ids = idsOf(reported, isPublishing);
+  return {
+    veroIds: ids.filter(Boolean),
+    hasData: Array.isArray(reported) && reported.length > 0,
+    hasStrangers: ids.includes(''),
+  };
 };
 
 /** The destinations that have failed, according to the service. One that is still connecting has not failed. */
-export const extractFailedDestinationIds = (reported: unknown): string[] =>
-  (Array.isArray(reported) ? reported : [])
-    .filter(isRecord)
-    .filter((entry) => NOT_PUBLISHING.test(pick(entry, ...STATE_FIELDS).toLowerCase()))
-    .map((entry) => pick(entry, ...ID_FIELDS))
-    .filter(Boolean);
+export const extractFailedDestinationIds = (reported: unknown): string[] => idsOf(reported, hasFailed);
+
+/** All destinations that the service lists, whatever it says of them. */
+export const extractListedDestinationIds = (reported: unknown): string[] => idsOf(reported, () => true);
 
 /** Whether an active broadcast belongs to this Studio, and not to another device of the account. */
 export const isOwnActiveVero = (answer: unknown, streamId: string): boolean => {

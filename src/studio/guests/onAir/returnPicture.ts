@@ -119,6 +119,7 @@ export const publishReturnPicture = async (
   );
   signal.addEventListener('abort', () => void publication.stop());
   if (signal.aborted) return void publication.stop();
+  loseWhenHungUp(publication.peer, lost, signal);
 
   const senderOf = (kind: string) => publication.peer.getSenders().find(({ track }) => track?.kind === kind);
   const sender = senderOf('video');
@@ -193,6 +194,21 @@ export const publishReturnPicture = async (
 };
 
 const RECOVERS_WITHIN_MS = 4000;
+const HUNG_UP_FOR_MS = 2000;
+
+/**
+ * A server that restarts hangs up in good order. The transport is then closed at once, but the connection itself says so
+ * only after many seconds. It also hangs up on a guest who has just left: after the pause, they are out of the list.
+ */
+export const loseWhenHungUp = (peer: RTCPeerConnection, lost: (reason: string) => void, signal: AbortSignal) => {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  signal.addEventListener('abort', () => clearTimeout(timer));
+  const transport = peer.getSenders()[0]?.transport;
+  transport?.addEventListener('statechange', () => {
+    if (transport.state === 'closed' && !signal.aborted)
+      timer ??= setTimeout(lost, HUNG_UP_FOR_MS, 'connection-closed');
+  });
+};
 
 /** Gives a network that drops a few seconds to recover. The browser itself would wait for half a minute. */
 export const loseWith = (lost: (reason: string) => void, signal: AbortSignal) => {

@@ -49,7 +49,8 @@ const sendShow = async () => {
       this.limits.push(encodings[0]?.maxBitrate ?? 0);
     },
   });
-  const senders = [sender('video'), sender('audio')];
+  const transport = Object.assign(new EventTarget(), { state: 'connected' });
+  const senders = [sender('video'), sender('audio')].map((one) => ({ ...one, transport }));
   /** `away`: the ends of addresses that do not answer. */
   const world = { away: [] as string[], published: 0 };
   publishWhip.mockImplementation(async ({ whipUrl }, { onConnectionStateChange }) => {
@@ -74,7 +75,11 @@ const sendShow = async () => {
   });
   const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
   await pass(10);
-  return { store, world, lines, senders, returns, pass, unreached: () => store.getState().unreached };
+  const hangUp = () => {
+    transport.state = 'closed';
+    transport.dispatchEvent(new Event('statechange'));
+  };
+  return { store, world, lines, senders, hangUp, returns, pass, unreached: () => store.getState().unreached };
 };
 
 test('the state names whom the show does not reach, until it reaches them again or they have gone', async () => {
@@ -108,6 +113,20 @@ test('the state names whom the show does not reach, until it reaches them again 
   lines.get('room')?.('failed');
   await pass(20_000);
   expect(unreached()).toEqual([]);
+  returns.dispose();
+});
+
+test('after a server has hung up, the room and the guests who are still here are connected again', async () => {
+  const { store, world, hangUp, returns, pass } = await sendShow();
+  patch(store, { relays: [guest('ana'), guest('ben')] });
+  await pass(10);
+  const { published } = world;
+  hangUp();
+  await pass(1900);
+  patch(store, { relays: [guest('ana')] });
+  expect(world.published).toBe(published);
+  await pass(200);
+  expect(world.published).toBe(published + 2);
   returns.dispose();
 });
 

@@ -8,7 +8,14 @@ import type { Sound } from '../../sound';
 import { publishWhip } from '../../webrtc';
 import { leadsProduction, THE_ROOM } from '../state';
 import { type Attempt, keepConnected } from './keepConnected';
-import { loseWith, openHalfPicture, type PictureTarget, publishReturnPicture, returnBusOf } from './returnPicture';
+import {
+  loseWhenHungUp,
+  loseWith,
+  openHalfPicture,
+  type PictureTarget,
+  publishReturnPicture,
+  returnBusOf,
+} from './returnPicture';
 
 const SOUND_KBPS = 128;
 /** How long the shared picture is still sent after the last guest has left: the next one may join soon. */
@@ -116,6 +123,7 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
     );
     signal.addEventListener('abort', () => void publication.stop());
     if (signal.aborted) return void publication.stop();
+    loseWhenHungUp(publication.peer, lost, signal);
     if (half) half.renderer.onTrackReplaced(() => lost('the picture was replaced'));
     addLog(`[return] publishing to ${relay.guestName || contributionId}`);
   };

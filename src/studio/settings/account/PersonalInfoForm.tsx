@@ -49,7 +49,7 @@ export const PersonalInfoForm = ({ host }: { host: VarNeloBridge['account'] }) =
       const answer = await host.update?.({ userId, fields }).catch(() => undefined);
       const isSaved = answer?.ok || (answer && 'codeNotSent' in answer && answer.codeNotSent);
       if (!answer || !isSaved) return failedWith((answer && 'message' in answer && answer.message) || NOT_SAVED);
-      if (answer.token) updateSessionUser({ token: answer.token, user: answer.user });
+      if (answer.token) updateSessionUser({ token: answer.token });
       const { pendingEmail: email } = answer;
       const { email: _waits, ...others } = Object.fromEntries(
         Object.keys(fields).map((field) => [field, draft[field as keyof PersonalInfo]]),

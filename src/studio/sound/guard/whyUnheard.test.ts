@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ChannelMap } from '../channels';
 import { hearingOf } from '../hearing.fixture';
+import { isRoomHeard } from './roomHeard';
 import { whyUnheard } from './whyUnheard';
 
 const open = { gain: 75, muted: false };
@@ -23,4 +24,19 @@ test.each<[string, ChannelMap, string | undefined, string | undefined, talkback?
     talkback: talkback ?? null,
   });
   expect([whyUnheard(all, 'Mic', 'audience'), whyUnheard(all, 'Mic', 'guests')]).toEqual([fromAudience, fromGuests]);
+});
+
+const muted = { gain: 75, muted: true };
+test.each<[what: string, ChannelMap, hasMicrophone: boolean, isHeard: boolean]>([
+  ['an open Mic', { Mic: open }, true, true],
+  ['a Mic without a device', { Mic: open }, false, false],
+  ['a Mic whose device has failed', { Mic: { ...open, error: 'Gone' } }, true, false],
+  ['only muted microphones', { Mic: muted, Choir: { ...muted, type: 'audio-interface' } }, true, false],
+  ['an open input beside a muted Mic', { Mic: muted, Choir: { ...open, type: 'audio-interface' } }, true, true],
+  ['an unplugged input', { Choir: { ...open, type: 'audio-interface', connected: false } }, true, false],
+  ['the sound of a DAW', { Mic: muted, Live: { ...open, type: 'daw-audio' } }, true, true],
+  ['only a film', { Mic: muted, Film: { ...open, type: 'media-audio' } }, true, false],
+  ['a muted Vero', { Master: muted, Mic: open }, true, false],
+])('with %s, viewers hear the room or not', (_what, channels, hasMicrophone, isHeard) => {
+  expect(isRoomHeard(hearingOf({ channels }).channels, hasMicrophone)).toBe(isHeard);
 });

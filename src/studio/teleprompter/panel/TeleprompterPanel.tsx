@@ -47,7 +47,7 @@ const OpenPanel = ({ onOpenPresenter }: PanelProps) => {
       {draft ? (
         <ScriptEditor draft={draft} onDelete={askToDelete} />
       ) : hasScripts ? (
-        <ReadingView label="Script" />
+        <ReadingView teleprompter={teleprompter} label="Script" />
       ) : (
         <p className="prompter__empty">
           No script yet. Use <Icon of={Plus} /> to write one, or <Icon of={FileUp} /> to open a text file.

@@ -11,7 +11,7 @@ import {
 import { classes } from '../../../ui';
 import { loadShippedFonts } from '../../drawing';
 import { useStore } from '../../runtime';
-import { activeScriptOf, useTeleprompter } from '../createTeleprompter';
+import { activeScriptOf, type Teleprompter } from '../createTeleprompter';
 import { resolveDirection, splitLines } from '../lines';
 import type { Place } from '../place';
 import { themeOf } from '../settings';
@@ -23,14 +23,14 @@ const DRAG_STARTS_PX = 3;
 type Drag = { y: number; from?: Place };
 
 type Props = {
+  teleprompter: Teleprompter;
   label: string;
   /** The view for the speaker: larger on a larger screen, and without any control. */
   isPresenter?: boolean;
 };
 
 /** The active script. The words to read are at the cue. */
-export const ReadingView = ({ label, isPresenter = false }: Props) => {
-  const teleprompter = useTeleprompter();
+export const ReadingView = ({ teleprompter, label, isPresenter = false }: Props) => {
   const text = useStore(teleprompter.state, (state) => activeScriptOf(state)?.text ?? '');
   const { direction, fontSize, lineHeight, mirror, theme } = useStore(teleprompter.state, ({ settings }) => settings);
   const lines = useMemo(() => splitLines(text, direction), [text, direction]);

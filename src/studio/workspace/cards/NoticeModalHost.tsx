@@ -12,6 +12,8 @@ type NoticeModalHostProps = {
   reveal: { snapshot: Reveal | undefined; recording: Reveal | undefined };
   /** Stops sending without waiting for the service. */
   stopSending?: () => void;
+  /** The operator stays on air after all. */
+  keepVero?: () => void;
   stopRecording?: () => void;
   retryDevice?: (device: 'camera' | 'microphone') => void;
 };
@@ -75,12 +77,18 @@ export const NoticeModalHost = ({ notice, ...host }: NoticeModalHostProps) => {
       text={shownText(notice)}
       acceptText={acceptText ?? 'Got it'}
       declineText="Close"
-      {...(action?.kind === 'stop-sending' && { acceptKind: 'air', declineText: 'Keep Vero', comesByItself: true })}
       singleAction={!action}
       link={link}
       linkTitle={linkTitle}
       onConfirm={acceptanceOf(notice, host)}
       onCancel={host.closeNoticeModal}
+      {...(action?.kind === 'stop-sending' && {
+        acceptKind: 'air',
+        declineText: 'Keep Vero',
+        comesByItself: true,
+        onCancel: host.keepVero,
+        onClose: host.closeNoticeModal,
+      })}
     />
   );
 };

@@ -9,7 +9,13 @@ import {
 } from './cardFigures';
 
 /** The latest measurement of the outgoing stream. */
-export type StreamSample = { frame?: number; drop?: number; bitrateKbps?: number; updatedAt?: number | null };
+export type StreamSample = {
+  frame?: number;
+  drop?: number;
+  isLineTooSlow?: boolean;
+  bitrateKbps?: number;
+  updatedAt?: number | null;
+};
 
 type StreamHealthCardProps = {
   isVero: boolean;
@@ -20,8 +26,9 @@ type StreamHealthCardProps = {
 
 const UPLOAD_MEANS = 'Your upload right now.';
 const DROPPED_MEANS = 'Frames that viewers did not get, also because this computer was too busy to make them.';
-/** One line: where the three terms just fit, a second would be out of view. */
+/** One line each: where the three terms just fit, a second would be out of view. */
 const STUTTERS = 'The picture stutters. Close other programs.';
+const SLOW_UPLOAD = 'Your upload is too slow. Pause downloads.';
 
 /** Leaves room above the highest value, and below zero for the minute marks. */
 const rangeOf = (values: readonly number[]): [number, number] => {
@@ -78,7 +85,7 @@ export const StreamHealthCard = ({ isVero, networkHealth, metrics, history }: St
       tip={DROPPED_MEANS}
       curve={history && (isVero ? history.dropPercent : [])}
       isWrong={areDropsVisible({ isVero, ...metrics }, history?.dropPercent)}
-      advice={STUTTERS}
+      advice={metrics.isLineTooSlow ? SLOW_UPLOAD : STUTTERS}
     />
   </dl>
 );

@@ -48,6 +48,11 @@ const useMakerEntries = (): MenuEntry[] => {
   ];
 };
 
+const whatStays = (): string =>
+  readStudioCapabilities().runtime === 'desktop'
+    ? 'Your scenes, scripts and recordings stay on this computer.'
+    : 'Your scenes and scripts stay in this browser.';
+
 export type AccountMenuProps = { onLogout: () => void; accountButton: Ref<HTMLButtonElement> };
 
 const initialOf = (name: string): string => (/\p{L}/u.exec(name)?.[0] ?? 'P').toUpperCase();
@@ -121,7 +126,7 @@ export const AccountMenu = ({ onLogout, accountButton }: AccountMenuProps) => {
       <AppModal
         open={isLeaving}
         title="Sign out?"
-        text={[ended, later, 'You can sign in again at any time.'].filter(Boolean).join(' ')}
+        text={[ended, later, whatStays(), 'You can sign in again at any time.'].filter(Boolean).join(' ')}
         acceptKind={ended ? 'air' : 'main'}
         acceptText="Sign out"
         declineText="Cancel"

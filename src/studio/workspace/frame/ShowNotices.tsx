@@ -22,7 +22,7 @@ type ShownNoticeProps = { notice: StudioNotice; in: typeof CornerNotice | typeof
 
 const ShownNotice = ({ notice, in: Host }: ShownNoticeProps) => {
   const { closeNoticeModal, showNoticeModal, retryDevice } = useNotices().actions;
-  const { stopSending } = useBroadcast().actions;
+  const { stopSending, keepVero } = useBroadcast().actions;
   const { stopLocalRecording } = useRecording().actions;
   return (
     <Host
@@ -30,6 +30,7 @@ const ShownNotice = ({ notice, in: Host }: ShownNoticeProps) => {
       closeNoticeModal={() => closeNoticeModal(notice.title)}
       showNoticeModal={showNoticeModal}
       stopSending={stopSending}
+      keepVero={keepVero}
       stopRecording={stopLocalRecording}
       retryDevice={retryDevice}
       reveal={{ snapshot: window.varnelo?.snapshot?.reveal, recording: window.varnelo?.recording?.reveal }}

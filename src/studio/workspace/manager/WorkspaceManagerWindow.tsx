@@ -8,6 +8,7 @@ import { useWorkspaceLayout, useWorkspaceLayoutState } from '../frame/useWorkspa
 import { layoutSignature } from '../layout/layoutModel';
 import type { PanelId } from '../layout/panels';
 import { presetCatalog } from '../layout/presets';
+import { usePanelWindows } from '../windows/panelWindows';
 import { LayoutPresets } from './LayoutPresets';
 import { PanelSwitches } from './PanelSwitches';
 import { useManagerPlace } from './useManagerPlace';
@@ -17,6 +18,7 @@ type Props = { panels: DockPanels; returnFocusRef: RefObject<HTMLElement | null>
 /** Not modal, so that the operator can arrange the dock behind it. */
 export const WorkspaceManagerWindow = ({ panels, returnFocusRef }: Props) => {
   const service = useWorkspaceLayout();
+  const { restoreLayout } = usePanelWindows();
   const { layout, activePresetId, userPresets, customizing } = useWorkspaceLayoutState((state) => state);
   const [opened] = useState({ layout, activePresetId });
   const [pointedAt, setPointedAt] = useState<PanelId>();
@@ -103,7 +105,7 @@ export const WorkspaceManagerWindow = ({ panels, returnFocusRef }: Props) => {
         <Button
           title="Put the layout back as it was when you opened this"
           disabled={!isChanged}
-          onClick={() => service.restoreLayout(opened.layout, opened.activePresetId)}
+          onClick={() => restoreLayout(opened.layout, opened.activePresetId)}
         >
           Undo changes
         </Button>

@@ -19,7 +19,7 @@ import {
   useStudioStore,
 } from '../../runtime';
 import { WorkspaceUiProvider } from '../../selection';
-import { usePageKeys } from '../../teleprompter';
+import { LastPresenterScreen, usePageKeys } from '../../teleprompter';
 import { ShowNotices } from '../frame/ShowNotices';
 import { type WindowPlace, type WindowRow, windowOf } from '../frame/surfaceTable';
 import { externalHotkeyFromEvent } from '../hotkeys/resolveHotkey';
@@ -139,6 +139,28 @@ const Content = ({ row, dispatch }: { row: WindowRow } & Pick<SharedStudio, 'dis
   );
 };
 
+/** A window that has no Studio, because its page has died or is being loaded again. */
+const LostWindow = ({ place }: { place: WindowPlace | undefined }) => {
+  if (place?.bar === 'presenter')
+    return (
+      <div className="window">
+        <header className="window__bar">
+          <h1 className="window__title cut">{place.menu.title}</h1>
+        </header>
+        <main className="surface__content">
+          <LastPresenterScreen />
+        </main>
+      </div>
+    );
+  // Other monitors stay black, since others may look at them.
+  if (place?.menu.kind === 'monitor') return null;
+  return (
+    <main className="window">
+      <EmptyState title="Waiting for Studio" text="Studio is disconnected." />
+    </main>
+  );
+};
+
 type StudioWindowProps = { id: string; surface: string | null; studio: SharedStudio | undefined };
 
 /**
@@ -146,13 +168,7 @@ type StudioWindowProps = { id: string; surface: string | null; studio: SharedStu
  */
 export const StudioWindow = ({ id, surface, studio }: StudioWindowProps) => {
   const row = windowOf(surface);
-  if (!row || !studio)
-    // A monitor stays black, since others may look at it.
-    return row?.window.menu.kind === 'monitor' ? null : (
-      <main className="window">
-        <EmptyState title="Waiting for Studio" text="Studio is disconnected." />
-      </main>
-    );
+  if (!row || !studio) return <LostWindow place={row?.window} />;
   return (
     <StudioRuntimeProvider runtime={studio.runtime}>
       <WorkspaceUiProvider value={studio.ui}>

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { StudioWindowRegistry } from '../../../../bridge/app/studioWindows';
 import { createStore } from '../../runtime';
+import { layoutPanelIds } from '../layout/layoutModel';
 import { createWorkspaceLayout } from '../layout/workspaceLayout';
 import { createPanelWindows } from './panelWindows';
 
@@ -27,6 +28,19 @@ const layoutOn = (windows: Parameters<typeof createWorkspaceLayout>[0]['bridge']
     },
     bridge: { windows },
   });
+
+/** Opens a window for each panel that is not refused. */
+const panelsOf = (layout: ReturnType<typeof layoutOn>, refused: ReadonlySet<string> = new Set()) => {
+  const registry = createStore<StudioWindowRegistry>({ windows: [], displays: one });
+  const open = async (surface: string, _place?: object, { instanceKey = '' } = {}) => {
+    if (refused.has(instanceKey)) return false;
+    const window = { windowId: instanceKey, surface, instanceKey } as StudioWindowRegistry['windows'][number];
+    registry.update((known) => ({ ...known, windows: [...known.windows, window] }));
+    return true;
+  };
+  const panels = createPanelWindows({ windows: { open, registry, isStarted: () => true }, layout, host: {} });
+  return { panels, registry };
+};
 
 test('a panel stays in its window while a display is gone, and leaves it when the operator docks it', async () => {
   vi.stubGlobal('window', { varnelo: { runtime: { kind: 'desktop' }, windows: { open: () => {} } } });
@@ -62,18 +76,28 @@ test('a panel stays in its window while a display is gone, and leaves it when th
   expect(close.mock.calls).toEqual([['sw_chat']]);
 });
 
+test('undone changes bring back a panel’s window, and a hidden panel returns from its window to the dock', async () => {
+  vi.stubGlobal('window', { varnelo: { runtime: { kind: 'desktop' }, windows: { open: () => {} } } });
+  const layout = layoutOn({});
+  const { panels, registry } = panelsOf(layout);
+  await panels.floatPanel('chat');
+  const opened = layout.state.getState().layout;
+  layout.dockPanel('chat');
+  registry.update((known) => ({ ...known, windows: [] }));
+  await panels.restoreLayout(opened, null);
+  expect(Object.keys(layout.state.getState().layout.floating)).toEqual(['chat']);
+
+  layout.removePanel('audience');
+  await panels.popoutPanel('audience');
+  await panels.returnToStudio('audience');
+  expect(layoutPanelIds(layout.state.getState().layout.tree)).toContain('audience');
+});
+
 test('a saved layout comes back with its windows, and a panel whose window is refused is docked', async () => {
   vi.stubGlobal('window', { varnelo: { runtime: { kind: 'desktop' }, windows: { open: () => {} } } });
   const layout = layoutOn({});
-  const registry = createStore<StudioWindowRegistry>({ windows: [], displays: one });
   const refused = new Set<string>();
-  const open = async (surface: string, _place?: object, { instanceKey = '' } = {}) => {
-    if (refused.has(instanceKey)) return false;
-    const window = { windowId: instanceKey, surface, instanceKey } as StudioWindowRegistry['windows'][number];
-    registry.update((known) => ({ ...known, windows: [...known.windows, window] }));
-    return true;
-  };
-  const panels = createPanelWindows({ windows: { open, registry, isStarted: () => true }, layout, host: {} });
+  const { panels, registry } = panelsOf(layout, refused);
   const floating = () => Object.keys(layout.state.getState().layout.floating);
   await panels.floatPanel('chat');
   await panels.floatPanel('audience');

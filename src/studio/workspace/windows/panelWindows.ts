@@ -57,6 +57,11 @@ export const createPanelWindows = ({ windows, layout, host }: Given) => {
   const floatingIn = ({ floating }: WorkspaceLayout) => (floatsInWindows() ? (Object.keys(floating) as PanelId[]) : []);
   const popOut = (panelId: PanelId) => windows.open(panelWindowSurfaces[panelId], undefined, { instanceKey: panelId });
 
+  /** The windows of a layout open before it is shown, because a floating panel without one is docked. */
+  const openWindowsFor = async (wanted: WorkspaceLayout) => {
+    for (const panelId of floatingIn(wanted)) if (openWindowsOf(panelId).length === 0) await popOut(panelId);
+  };
+
   /** Docks floating panels that have no window, as in a layout from another computer. */
   const dockLeftPanels = () => {
     if (!windows.isStarted()) return;
@@ -83,16 +88,19 @@ export const createPanelWindows = ({ windows, layout, host }: Given) => {
     floatPanel: async (panelId: PanelId) => {
       if ((await popOut(panelId)) && floatsInWindows()) layout.floatPanel(panelId);
     },
-    /** The windows of a layout open first, because a floating panel without one is docked. */
     applyPreset: async (preset: WorkspaceLayout) => {
-      for (const panelId of floatingIn(preset)) if (openWindowsOf(panelId).length === 0) await popOut(panelId);
+      await openWindowsFor(preset);
       layout.applyPreset(preset);
     },
-    /** Docks the window's panel, closes the window and shows the main one. */
+    restoreLayout: async (before: WorkspaceLayout, activePresetId: string | null) => {
+      await openWindowsFor(before);
+      layout.restoreLayout(before, activePresetId);
+    },
+    /** Docks the window's panel, which the layout may hide, closes the window and shows the main one. */
     returnToStudio: async (windowId: string) => {
       const window = windows.registry.getState().windows.find((known) => known.windowId === windowId);
       const panelId = window && panelOfWindow(window);
-      if (panelId && floatingIn(layout.state.getState().layout).includes(panelId)) layout.dockPanel(panelId);
+      if (panelId && layout.availablePanelIds.includes(panelId)) layout.dockPanel(panelId);
       await host?.focusOwner?.();
       await host?.close?.(windowId);
     },
