@@ -26,7 +26,8 @@ const hasExtraFields = ({ body, query }: Call): boolean =>
 const refuseWithoutJson = ({ status, message, details }: Refusal): Reply | undefined => {
   if (NEEDED_CODES.test(details.code ?? '') || details.accessToken) return undefined;
   if (status === 404) return new Reply(status, '');
-  if (status < 500) return new Reply(status, message, { 'content-type': 'text/plain' });
+  // With a page, this status is that of a network that wants people to sign in.
+  if (status < 500 || status === 511) return new Reply(status, message, { 'content-type': 'text/plain' });
   const page = `<html><head><title>${status}</title></head><body><h1>${message}</h1></body></html>`;
   return new Reply(status, page, { 'content-type': 'text/html' });
 };
