@@ -9,7 +9,7 @@ import { ANSWERS, barest, DECIDED } from './fields';
 
 /** An answer may overtake the one before it. */
 const TAKES_MS = [2000, 1000];
-const ENDS_AFTER_MS = 15_000;
+const ENDS_AFTER_MS = 12_000;
 const LIST_BEHIND_MS = 1500;
 
 /** The Studio decides by these codes, so every service has them. */
