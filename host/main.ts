@@ -445,7 +445,7 @@ registerWorkspaceLayoutHandlers(shared);
 registerInviteSettingsHandlers(shared);
 registerPublicProfileHandlers(shared);
 untilQuit(registerRoomEvents(shared));
-const { library } = registerStudioAssetHandlers(shared);
+const { library, sweepDeleted } = registerStudioAssetHandlers(shared);
 registerMediaHandlers(shared);
 registerWatermarkHandlers(shared);
 untilQuit(registerProjectHandlers({ ...shared, library }));
@@ -471,6 +471,7 @@ sessionLog.open(root, `VarNelo Studio ${urls.appVersion}`);
 hostLog.info('app', `application started - version ${urls.appVersion}, env ${urls.ENVIRONMENT}, platform ${platform}`);
 hostLog.info('app', `studio files root: ${root}`);
 if (studioFiles.trouble()) hostLog.warn('file', studioFiles.trouble());
+sweepDeleted();
 
 if (urls.REMOTE_ENVIRONMENT_ENABLED && release?.environmentFile) {
   const { environmentFile: address } = release;

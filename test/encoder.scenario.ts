@@ -102,3 +102,26 @@ test('the next day, an encoder sends with the same key and has its place in the 
   await program.until(({ middle: [red] }) => red > 200);
   expect(await layers(next)).toEqual(placed);
 });
+
+test('a service that shows an input only while it gets one, and has another key the next day', async ({ enter }) => {
+  const { page, studio, computer } = await enter({ plain: ['fields', 'input', 'fresh'] });
+  const { dialog, address } = await openRtmpInput(page);
+  const target = await address();
+  // The operator types the key into the encoder.
+  await page.waitForTimeout(6000);
+  expect(await dialog.innerText()).not.toContain('could not be opened');
+  const encoder = startEncoder(target);
+  await dialog.getByRole('img', { name: 'What the encoder sends' }).waitFor({ timeout: 10_000 });
+  await dialog.getByRole('button', { name: 'Add' }).click();
+  studio.host.kill('SIGTERM');
+  await studio.ended;
+  await encoder.ended;
+
+  const next = await computer.start().page();
+  await next.getByText('The RTMP input has a new stream key').waitFor();
+  const again = await openRtmpInput(next);
+  const replaced = await again.address();
+  expect(replaced).not.toBe(target);
+  startEncoder(replaced);
+  await again.dialog.getByRole('img', { name: 'What the encoder sends' }).waitFor({ timeout: 10_000 });
+});

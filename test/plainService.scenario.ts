@@ -55,39 +55,54 @@ test('a show to a platform and to an own server survives a lost line, and ends s
   expect(await broadcasts()).toBe(begun);
 });
 
-test('a guest is on Vero without a gap, muted or not, and is back after a crash of the page', async ({ enter }) => {
+test('a guest is on Vero without a gap, also while muted, and is there once after a crash and after a new start', async ({
+  enter,
+}) => {
   const { page, service, studio, computer } = await enter(EVERYTHING);
-  const runtime = await runtimeOf(page);
-  const link = await createGuestLink(runtime, 2);
-  const [ada] = await letIn(runtime, service, link, [{ name: 'Ada', color: RED }]);
-  if (!ada) throw new Error('Nobody has come.');
-  const watchAda = async (shown: Page, bus: 'program' | 'preview') => {
-    const { x, y, w, h } = await eventually(async () =>
-      (await runtimeOf(shown)).evaluate(({ store }) => store.getState().remoteSources.find((one) => one.videoWidth)),
+  const link = await createGuestLink(await runtimeOf(page), 2);
+  const come = async (now: Page) => {
+    const [guest] = await letIn(await runtimeOf(now), service, link, [{ name: 'Ada', color: RED }]);
+    if (!guest) throw new Error('Nobody has come.');
+    return guest;
+  };
+  const shown = async (now: Page) =>
+    (await runtimeOf(now)).evaluate(({ store }) => store.getState().remoteSources.filter(({ visible }) => visible));
+  const watch = async (now: Page, bus: 'program' | 'preview') => {
+    const [{ x, y, w, h } = { x: 0, y: 0, w: 0, h: 0 }] = await eventually(
+      () => shown(now),
+      ([ada]) => ada?.videoWidth,
     );
-    return watchProgram(shown, { ada: [x + w - 12, y + h / 2] }, bus);
+    return watchProgram(now, { ada: [x + w - 12, y + h / 2] }, bus);
   };
   const isSeen = ({ ada: color }: SeenFrame<'ada'>) => isRed(color);
 
+  const ada = await come(page);
   await eventually(ada.state, ({ tallyState }) => tallyState === 'preview');
   await take(page);
-  const program = await watchAda(page, 'program');
+  const program = await watch(page, 'program');
   await program.until(isSeen);
   await eventually(ada.state, ({ tallyState }) => tallyState === 'program');
-  await page.waitForTimeout(3000);
-  expect((await program.until(isSeen)).filter((frame) => !isSeen(frame))).toEqual([]);
-
   await service.clearRequests();
   await page.getByRole('button', { name: 'Mute Ada', exact: true }).click();
   await eventually(ada.state, ({ controls }) => (controls as { audioMuted: boolean }).audioMuted);
   await page.waitForTimeout(12_000);
+  expect((await program.until(isSeen)).filter((frame) => !isSeen(frame))).toEqual([]);
+  // She sends anew because she is muted, and then without a sound.
   expect((await service.requests('webrtc/whep/')).length).toBeLessThan(3);
 
   computer.signal(PAGES);
   const next = await studio.page();
   await next.getByRole('button', { name: 'Unmute Ada', exact: true }).waitFor();
   // Off air, a show begins anew on Preview.
-  await (await watchAda(next, 'preview')).until(isSeen);
+  await (await watch(next, 'preview')).until(isSeen);
+
+  await ada.vanish();
+  const back = await come(next);
+  expect(back.id).not.toBe(ada.id);
+  await eventually(
+    () => shown(next),
+    (sources) => sources.map(({ relayId }) => relayId).join() === `production:${back.id}`,
+  );
 });
 
 test('a scheduled webinar keeps its link through a rehearsal, and its audience sees and hears the show', async ({

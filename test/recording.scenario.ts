@@ -4,9 +4,10 @@ import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { addRtmpServer, endVero, goVero } from './harness/broadcast';
 import { test } from './harness/enter';
 import { answerFileDialogs } from './harness/fileDialogs';
-import { take } from './harness/program';
+import { runtimeOf, take } from './harness/program';
 import {
   chooseInSceneMenu,
   filesIn,
@@ -17,7 +18,7 @@ import {
   recordingFolder,
   startRecording,
 } from './harness/recording';
-import { type SignedInStudio, signIn, signOut, startSignedIn } from './harness/signedIn';
+import { type SignedInStudio, SMALL_PICTURE, signIn, signOut, startSignedIn } from './harness/signedIn';
 import { addPicture, deleteSource, paintPicture } from './harness/sources';
 import { type Computer, eventually, PAGES } from './harness/studio';
 
@@ -104,6 +105,54 @@ test('signing out and quitting save the recording', async ({ computer }) => {
   // A slow computer finishes it at the next start.
   if (existsSync(quit)) await startAgain(computer, first);
   await expectFinished(quit);
+});
+
+test('eight lessons, with and without GO VERO, have a file each, although the recording is never stopped between them', async ({
+  enter,
+}) => {
+  const { page, computer } = await enter({ production: SMALL_PICTURE });
+  const school = await addRtmpServer(page, computer, 'School');
+  const folder = recordingFolder(computer);
+  const listened = async (lesson: () => Promise<unknown>) => {
+    await school.listen();
+    await goVero(page);
+    await lesson();
+    await endVero(page);
+  };
+  const runtime = await runtimeOf(page);
+  /** The files of earlier lessons may still be unfinished. */
+  const isRecorded = (lesson: number) =>
+    eventually(async () => {
+      const names = new Set(filesIn(folder).map((file) => file.replace(/\.(part|finalizing)/, '')));
+      const startedAt = await runtime.evaluate(({ store }) => store.getState().recordingStartedAt);
+      return names.size === lesson && startedAt !== null && Date.now() - startedAt > 3000;
+    });
+  await chooseInSceneMenu(page, 'Recording');
+  await page.getByLabel('Record with Go Vero').check();
+  await page.keyboard.press('Escape');
+  for (let lesson = 1; lesson <= 4; lesson += 1) await listened(() => isRecorded(lesson));
+  await recButton(page).click();
+
+  await page.getByRole('radio', { name: 'Webinar' }).click();
+  await page.getByRole('button', { name: 'Got it' }).click();
+  const dock = page.getByRole('region', { name: 'Webinar controls' });
+  // Nothing would begin by itself here.
+  await dock.getByRole('button', { name: 'Record', exact: true }).click();
+  for (let lesson = 5; lesson <= 8; lesson += 1) {
+    await page.getByRole('button', { name: 'Copy invite link' }).click();
+    await page.getByRole('button', { name: 'No, create now' }).click();
+    await page.getByText('Webinar open').waitFor();
+    await isRecorded(lesson);
+    // The same lesson, for people outside.
+    if (lesson === 6) await listened(async () => {});
+    await dock.getByRole('button', { name: 'End webinar' }).click();
+    await page.getByRole('button', { name: 'Yes, end webinar' }).click();
+    await page.getByText('Rehearsal', { exact: true }).waitFor();
+  }
+  await dock.getByRole('button', { name: /Recording$/ }).click();
+  await eventually(() => filesIn(folder).every((file) => !/part|finalizing/.test(file)));
+  expect(filesIn(folder)).toHaveLength(8);
+  for (const file of filesIn(folder)) expect(probeFilm(file).seconds).toBeGreaterThan(1.9);
 });
 
 /** The Studio with "Recording" open, whose folder is changed by its own button. */

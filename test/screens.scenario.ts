@@ -3,7 +3,8 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { savedProduction } from './harness/canvas';
 import { test } from './harness/enter';
-import { type Color, watchProgram } from './harness/program';
+import { type Color, take, watchProgram } from './harness/program';
+import { recButton, startRecording } from './harness/recording';
 import {
   captureHelpers,
   colorOf,
@@ -68,11 +69,16 @@ test('a window behind the Studio keeps moving on the canvas, survives resizing a
 
   run('xdotool', 'windowsize', '--sync', window.id, '801', '451');
   await seeItBlink(page);
+  await take(page);
+  await startRecording(page);
   run('xdotool', 'windowminimize', '--sync', window.id);
-  await page.waitForTimeout(1500);
+  const still = page.getByText('Your recording shows a still picture of “Lamp”');
+  await still.waitFor();
   expect(await colorOf(layers(page))).toMatch(/red|blue/);
   run('wmctrl', '-a', 'Lamp');
+  await still.waitFor({ state: 'detached' });
   await seeItBlink(page);
+  await recButton(page).click();
 
   window.close();
   await sourceRow(page, 'Screen Share 1').getByText('reconnect required').waitFor();

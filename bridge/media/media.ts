@@ -35,6 +35,7 @@ export type RtmpInput = {
   playbackUrl: string;
   whepPreviewUrl: string;
   authorization: { scheme: string; token: string } | null;
+  iceServers?: unknown[];
   inputReady: boolean;
   inputStatus: string;
   status: 'receiving' | 'error' | 'offline' | 'waiting';

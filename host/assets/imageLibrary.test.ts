@@ -142,6 +142,7 @@ test('a missing picture is refused with a clear message', async () => {
   const studioFiles = {
     assetsDir: () => join(folder, 'Assets'),
     imageLibraryFile: () => join(folder, 'library.json'),
+    trouble: () => '',
   };
   registerStudioAssetHandlers({ bridge, studioFiles, chooseFile, chooseFiles, log, profileFolder: folder });
   expect(await bridge.call('assets:choose-image', {}, {} as Page)).toEqual({

@@ -11,7 +11,7 @@ import { createDeletedImages } from './deletedImages';
 import { createImageLibrary } from './imageLibrary';
 
 type Given = Pick<Shared, 'bridge' | 'chooseFile' | 'chooseFiles' | 'log' | 'profileFolder'> & {
-  studioFiles: Pick<StudioFiles, 'assetsDir' | 'imageLibraryFile'>;
+  studioFiles: Pick<StudioFiles, 'assetsDir' | 'imageLibraryFile' | 'trouble'>;
 };
 
 const CHOICE: FileChoice = {
@@ -36,7 +36,6 @@ export const registerStudioAssetHandlers = ({ bridge, studioFiles, log, profileF
     assetsDir,
     namedIn: [pageStorageFolder(profileFolder), dirname(libraryFile())],
   });
-  deleted.sweep().catch((error) => log.warn('file', `deleted images stay: ${error.message}`));
   const refused =
     (usual: string, logged?: string) =>
     (error: Error): Failure => {
@@ -83,5 +82,12 @@ export const registerStudioAssetHandlers = ({ bridge, studioFiles, log, profileF
   bridge.answer('assets', 'chooseFilterFile', ({ kind }) =>
     chooseFilterFile(kind).catch(refused('The file could not be read.')),
   );
-  return { library };
+  return {
+    library,
+    /** Call this once the folder of this launch is known. In another one, there are none of these images. */
+    sweepDeleted: () => {
+      if (studioFiles.trouble()) return;
+      deleted.sweep().catch((error) => log.warn('file', `deleted images stay: ${error.message}`));
+    },
+  };
 };

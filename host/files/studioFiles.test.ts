@@ -23,7 +23,7 @@ afterEach(() => rmSync(folder, { recursive: true, force: true }));
 const missingKey = () => {
   throw new Error('no such key');
 };
-const studio = (given: { env?: NodeJS.ProcessEnv; readInstallerKey?: (key: string) => string } = {}) => {
+const studio = (given: Partial<Parameters<typeof createStudioFiles>[0]> = {}) => {
   const settings = createAccountSettings(folder);
   const documentsFolder = join(folder, 'Documents');
   const files = createStudioFiles({
@@ -78,14 +78,24 @@ test('each account has its own library, and the first one inherits the shared li
   expect(seen).toEqual([true, false, true]);
 });
 
-test('the usual folder replaces one that can no longer be created', async () => {
-  writeFileSync(join(folder, 'anna'), 'no folder');
-  const { settings, files } = studio();
+test.each([
+  { missing: "in another user's home", owner: 'anna', isKept: false },
+  { missing: 'on a drive that is not connected', owner: 'ines', isKept: true },
+])('the usual folder takes the place of one that is $missing, which stays chosen: $isKept', async (given) => {
+  const { settings, files } = studio({ homeFolder: join(folder, 'ines') });
+  writeFileSync(join(folder, given.owner), 'no folder');
+  const stored = join(folder, given.owner, 'Drive', 'VarNelo Studio');
+  const usual = join(folder, 'Documents', 'VarNelo Studio');
   settings.setAccount('ines');
-  settings.writeStudioConfig({ studioFilesPath: join(folder, 'anna', 'Documents', 'VarNelo Studio') });
+  settings.writeStudioConfig({ studioFilesPath: stored });
   await files.resolveRoot();
-  expect(files.trouble()).toBe('');
-  expect(files.root()).toBe(join(folder, 'Documents', 'VarNelo Studio'));
+  expect(files.root()).toBe(usual);
+  expect(settings.readStudioConfig()).toEqual({ studioFilesPath: given.isKept ? stored : usual });
+  expect(files.trouble()).toBe(
+    given.isKept
+      ? `${stored} is not there. Connect its drive, then start Studio again. Until then, new files go to ${usual}.`
+      : '',
+  );
 });
 
 test('a drive that hangs is replaced until the next start, and stays chosen', async () => {

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, renameSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
-import { join, posix, resolve, win32 } from 'node:path';
+import { basename, dirname, join, posix, relative, resolve, sep, win32 } from 'node:path';
 import { pause } from '../pause';
 import type { AccountSettings } from './accountSettings';
 
@@ -41,6 +41,13 @@ export const isForeignUserProfilePath = (path: string, homeFolder: string, syste
   return owner.toLowerCase() !== home.toLowerCase();
 };
 
+/** A home folder that was restored from a backup may name the folders of its former user. They never return. */
+const isInOthersHome = (path: string, homeFolder: string): boolean => {
+  const homes = dirname(homeFolder);
+  const [owner] = relative(homes, path).split(sep);
+  return homes !== dirname(homes) && owner !== '..' && owner !== basename(homeFolder);
+};
+
 /** The operator waits for the window meanwhile. */
 const RESPONDS_WITHIN_MS = 3000;
 
@@ -64,11 +71,11 @@ type Given = {
 
 export type StudioFiles = {
   /**
-   * Chooses the folder for this launch, and creates it. Until the next start, folders in the profile take the place of
-   * those whose drive does not respond.
+   * Chooses the folder for this launch, and creates it. Until the next start, the usual folder takes the place of one
+   * whose drive is not connected, and folders in the profile that of those whose drive does not respond.
    */
   resolveRoot: () => Promise<void>;
-  /** Says which folders do not respond; empty if all do. */
+  /** Says which folders cannot be used in this launch; empty if all can. */
   trouble: () => string;
   root: () => string;
   assetsDir: () => string;
@@ -109,11 +116,7 @@ export const createStudioFiles = ({
     return undefined;
   };
 
-  const seed = (): string => {
-    const root = installerRoot() ?? join(documentsFolder || homeFolder, 'VarNelo Studio');
-    settings.writeStudioConfig({ studioFilesPath: root });
-    return root;
-  };
+  const usualRoot = (): string => installerRoot() ?? join(documentsFolder || homeFolder, 'VarNelo Studio');
 
   const create = (folder: string): string => {
     try {
@@ -129,9 +132,13 @@ export const createStudioFiles = ({
     if (isolated) return resolve(isolated);
     const { studioFilesPath } = settings.readStudioConfig();
     const stored = typeof studioFilesPath === 'string' ? studioFilesPath.trim() : '';
-    // In a home folder restored from a backup, the path may contain another user name.
-    const isUsable = stored !== '' && (!(await responds(stored)) || existsSync(stored));
-    return isUsable ? stored : seed();
+    if (stored && (!(await responds(stored)) || existsSync(stored))) return stored;
+    const usual = usualRoot();
+    if (stored && stored !== usual && !isInOthersHome(stored, homeFolder)) {
+      // Its drive is not connected. It stays chosen.
+      trouble = `${stored} is not there. Connect its drive, then start Studio again. Until then, new files go to ${usual}.`;
+    } else settings.writeStudioConfig({ studioFilesPath: usual });
+    return usual;
   };
   const inRoot = (name: string, before = `VarNelo ${name}`) =>
     studioFilesRoot && !silent.includes(join(studioFilesRoot, name))

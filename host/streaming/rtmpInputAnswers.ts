@@ -62,6 +62,7 @@ export const readRtmpInput = ({ data }: ApiAnswer, known: Known): RtmpInput => {
     playbackUrl: first(['playbackUrl'], record, preview, ingest) || previewUrl,
     whepPreviewUrl: first(['whepPreviewUrl', 'whepUrl'], record, preview, ingest),
     authorization: token ? { scheme: firstText(credentials.scheme) || 'Bearer', token } : null,
+    iceServers: [preview, record, ingest].map((one) => one.iceServers).find(Array.isArray),
     ...inputStatusOf(record),
   };
 };

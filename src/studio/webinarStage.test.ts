@@ -105,7 +105,8 @@ const openStage = async ({ setAside, guests = [], storage = createStorage() }: B
     leave: async (id: string) => {
       world.contributions = world.contributions.filter((one) => one.id !== id);
       await studio.guests.actions.revokeRemoteCameraSlot(`production:${id}`);
-      await pass();
+      // For a moment, lists may still have them.
+      await pass(3001);
     },
   };
 };

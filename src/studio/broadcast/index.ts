@@ -1,5 +1,6 @@
 export { EmptyVeroAlert } from './alerts/EmptyVero';
 export { GapNotice } from './alerts/GapNotice';
+export { HiddenWindowNotice } from './alerts/HiddenWindowNotice';
 export { LostWindowNotice } from './alerts/LostWindowNotice';
 export { MissedNotices } from './alerts/MissedNotices';
 export { NotOnVero } from './alerts/NotOnVero';

@@ -163,6 +163,7 @@ export const captureWith = (
     logged,
     actions: { ...layers, ...capture.actions, ...notices },
     lostToViewers: capture.lostToViewers,
+    hiddenOnVero: capture.hiddenOnVero,
     onVero: () => onAir.getState().composition.screenShares,
     dispose: capture.dispose,
     layers: () => store.getState().cameraSources,

@@ -73,6 +73,7 @@ export const createCapture = (given: Given) => {
     devices,
     recovery,
     lostToViewers: screens.lostToViewers,
+    hiddenOnVero: screens.hiddenOnVero,
     actions: {
       ...devices.actions,
       ...cameras.actions,

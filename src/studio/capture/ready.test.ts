@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { DesktopSourceName } from '../../../bridge/devices/desktop';
 import { patch } from '../../store';
 import {
   type Composition,
@@ -146,6 +147,24 @@ describe('shared windows and displays', () => {
     studio.take();
     await pass();
     expect([fedWith('first'), lost()]).toEqual(['window:newer', []]);
+  });
+
+  test('that are minimised are named while viewers see them', async () => {
+    const game: DesktopSourceName = { id: GAME, name: 'Game', type: 'window', isHidden: false };
+    const studio = captureWith([], production(wait), [game]);
+    const { store, hiddenOnVero } = studio;
+    const namedAfter = async (happens: () => void) => {
+      happens();
+      await pass(4000);
+      return hiddenOnVero.getState();
+    };
+    await pass();
+    game.isHidden = true;
+    expect(await namedAfter(() => patch(store, { isVero: true }))).toEqual([]);
+    expect(await namedAfter(studio.take)).toEqual(['Game']);
+    expect(await namedAfter(() => (game.isHidden = false))).toEqual([]);
+    expect(await namedAfter(() => (game.isHidden = true))).toEqual(['Game']);
+    expect(await namedAfter(() => patch(store, { isVero: false }))).toEqual([]);
   });
 
   test('that a browser shares again for viewers are still in their place after the next TAKE', async () => {

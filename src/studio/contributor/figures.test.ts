@@ -31,8 +31,11 @@ test('the figures of the connection are read from its statistics', () => {
     Video: '1280x720 / 30 fps',
     Network: '42 ms / 1.0% loss',
   });
-  expect(outputFigures({ tallyState: 'idle', isHostLive: false }, null)).toMatchObject({
+  expect(outputFigures({ tallyState: 'idle' }, null)).toEqual({
+    Output: 'Studio Vero',
+    'Host tally': 'Not in the picture',
     Bitrate: 'Not reported',
+    Video: 'Not reported',
     Network: 'Not reported',
   });
 });

@@ -56,7 +56,7 @@ export const outputFigures = (
 ): Record<string, string> => ({
   Output: 'Studio Vero',
   'Host tally': TALLIES[tallyState],
-  'Host is': isHostLive ? 'Live' : 'Not live yet',
+  ...(isHostLive !== undefined && { 'Host is': isHostLive ? 'Live' : 'Not live yet' }),
   Bitrate: isKnown(metrics?.bitrateKbps) ? `${written(Math.max(0, metrics.bitrateKbps))} kbps` : NOT_REPORTED,
   Video: videoOf(metrics),
   Network: networkOf(metrics),

@@ -1,6 +1,6 @@
 import type { Store } from '../../store';
 import type { StudioState } from '../runtime';
-import { playTones } from '../sound';
+import { listenersOf, playTones } from '../sound';
 
 const BETWEEN_CHIMES_MS = 4000;
 const CHIME = [
@@ -8,12 +8,12 @@ const CHIME = [
   { hertz: 1174.66, afterSec: 0.14 },
 ];
 
-/** Rings for the operator, on the output with this id. */
-export type Ring = (outputId: string) => void;
+/** Rings for the operator, on the output with this id. Fails if it is not there. */
+export type Ring = (outputId: string) => Promise<void>;
 
 const ringOnOutput: Ring = (outputId) => {
   console.info(`[guests] arrival sound on ${outputId || 'default'}`);
-  playTones({ tones: CHIME, volume: 0.09, outputId: outputId === 'default' ? '' : outputId }).catch(() => {});
+  return playTones({ tones: CHIME, volume: 0.09, outputId: outputId === 'default' ? '' : outputId });
 };
 
 /** Rings when somebody wants something, but at most once every few seconds. */
@@ -22,6 +22,9 @@ export const createChime = (store: Store<StudioState>, ring: Ring = ringOnOutput
   return () => {
     if (performance.now() - rangAt < BETWEEN_CHIMES_MS) return;
     rangAt = performance.now();
-    ring(store.getState().selectedSpeakerId);
+    ring(store.getState().selectedSpeakerId)
+      // On another output, a microphone might pick it up, so only while nobody listens.
+      .catch(() => (listenersOf(store.getState()) === 'none' ? ring('default') : undefined))
+      .catch(() => {});
   };
 };

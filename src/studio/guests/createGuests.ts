@@ -47,7 +47,7 @@ type Given = InviteNeeds & {
   program: Pick<Program, 'onAir' | 'takeOffAir' | 'createReturnRenderer'>;
   sound: Pick<Sound, 'tapGuestBus' | 'tapMaster' | 'isRoomClosed'> & {
     mixer: { channels: Pick<Sound['mixer']['channels'], 'recall' | 'setMuted' | 'update'> };
-    guestGroups: Pick<Sound['guestGroups'], 'welcome' | 'followGroup'>;
+    guestGroups: Pick<Sound['guestGroups'], 'welcome' | 'keepLinkGroup' | 'followGroup' | 'handOn'>;
     actions: Pick<Sound['actions'], 'injectGuestTrack' | 'setEncoderTrack'>;
   };
 };
@@ -63,7 +63,7 @@ export const createGuests = (given: Given) => {
     isOffered: given.capabilities.remoteContributionInvites,
   };
   const list = createGuestList(shared);
-  const places = createPlaces({ ...shared, list });
+  const places = createPlaces({ ...shared, list, groups: given.sound.guestGroups });
   const remove = (relayIds: readonly string[]) => {
     list.remove(relayIds);
     places.drop(relayIds);
@@ -153,6 +153,7 @@ export const createGuests = (given: Given) => {
       stages.dispose();
       rtmpInput.dispose();
       places.dispose();
+      list.dispose();
       stopReporting();
       shareRequests.dispose();
       waitingRoom.dispose();

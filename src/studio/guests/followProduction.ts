@@ -191,7 +191,7 @@ export const followProduction = ({ store, token, events, readList, readMessages 
   };
   const stops = [
     watchFields(store, ['relays', 'remoteProduction', 'contributorSession'], follow),
-    watchFields(store, ['system', 'isRecordingLocal'], tellSign),
+    watchFields(store, ['system', 'isRecordingLocal', 'isVero'], tellSign),
   ];
   follow();
 

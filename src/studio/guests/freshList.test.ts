@@ -34,6 +34,9 @@ const empty: GuestState = {
   remoteInvite: null,
   audiencePicture: null,
   isGuestListRead: true,
+  isVero: false,
+  isStartingVero: false,
+  recoveryBanner: null,
 };
 
 const guest = (fields: Partial<ContributionRecord> = {}): ContributionRecord => ({
@@ -235,3 +238,40 @@ test.each([
     expect(state.audiencePicture?.whipUrl).toBe(one.whipUrl);
   },
 );
+
+test.each<[string, Partial<ListedInvite>[], number, string | undefined]>([
+  ['the link that was used', [{ id: 'i1', useCount: 1 }, { id: 'i2' }], 1, 'i1'],
+  [
+    'no link if two were used',
+    [
+      { id: 'i1', useCount: 1 },
+      { id: 'i2', useCount: 1 },
+    ],
+    2,
+    '',
+  ],
+  ['no link if one of two newcomers has used none', [{ id: 'i1', useCount: 1 }, { id: 'i2' }], 2, ''],
+])('a newcomer of whom the service names no link has come by %s', (_which, used, newcomers, expected) => {
+  const links = [invite({ id: 'i1' }), invite({ id: 'i2' })];
+  const before = withFreshList(empty, fresh({ contributions: [], invites: links }), given);
+  const contributions = Array.from({ length: newcomers }, (_, index) =>
+    guest({ id: `c${index}`, inviteId: undefined }),
+  );
+  const invites = used.map(invite);
+  const after = withFreshList(before, fresh({ contributions, invites }), given);
+  // The next list says nothing new.
+  const later = withFreshList(after, fresh({ contributions, invites }), given);
+  for (const state of [after, later]) expect(state.relays[0]?.inviteId ?? '').toBe(expected);
+});
+
+test.each<[string, Partial<ContributionRecord>, Partial<GuestState>, boolean]>([
+  ['a guest whom another Studio has let in', {}, {}, false],
+  ['the same guest, and is on air', {}, { isVero: true }, true],
+  ['a guest who waits', { admissionStatus: 'pending' }, {}, true],
+  ['a guest who needed no approval', { autoApproved: true }, {}, true],
+])('with %s, a Studio off air leads a production without a named leader: %s', (_who, fields, state, isLeading) => {
+  const contributions = [guest({ admissionStatus: 'approved', ...fields })];
+  expect(withFreshList({ ...empty, ...state }, fresh({ contributions }), given).remoteProduction?.isLeading).toBe(
+    isLeading,
+  );
+});

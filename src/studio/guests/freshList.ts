@@ -16,6 +16,7 @@ import {
   isContributor,
   isGuestGone,
   isInviteSlot,
+  isOver,
   isSharedScreen,
   isTurnedAway,
   isWebinarOpen,
@@ -29,7 +30,7 @@ import {
 import type { StudioState } from '../runtime';
 import { reconcileGuestAudioChannels } from '../sound';
 import { pictureTargetOf } from './onAir/returns';
-import { type RemoteInvite, withRoomKept } from './state';
+import { isProbablyLeading, type RemoteInvite, withRoomKept } from './state';
 
 /** The service's answers about one production. */
 export type FreshList = {
@@ -55,7 +56,7 @@ type GuestState = Pick<
   | 'isGuestListRead'
 >;
 
-type KnownGuests = GuestState & Pick<StudioState, 'metGuests'>;
+type KnownGuests = GuestState & Pick<StudioState, 'metGuests' | 'isVero' | 'isStartingVero' | 'recoveryBanner'>;
 
 type Given = {
   mediaOrigin: string;
@@ -109,15 +110,40 @@ const pictureOfGuests = (guests: readonly RelayRecord[]): PicturePublish | undef
   return target && { whipUrl: target.url, authorization: target.authorization, iceServers: target.iceServers };
 };
 
+/**
+ * The link of newcomers, for a service that does not name it: the one that has been used since the last list. An empty
+ * text if that is not clear.
+ */
+const linkOfNewcomers = (state: KnownGuests, { contributions, invites = [] }: FreshList): string => {
+  const known = new Set([...state.relays, ...state.absentGuests].map(({ id }) => id));
+  const isNew = (id: string) => !known.has(id) && !(id in state.metGuests);
+  const newcomers = contributions.filter((one) => !one.inviteId && isNew(contributionRelayId(one.id)));
+  const used = invites.flatMap(({ id, useCount }) => {
+    const before = state.relays.find((relay) => isInviteSlot(relay) && relay.inviteId === id)?.inviteUseCount;
+    return before !== undefined && useCount > before ? [{ id, times: useCount - before }] : [];
+  });
+  const [link] = used;
+  return link && used.length === 1 && newcomers.length <= link.times ? link.id : '';
+};
+
 /** Applies a fresh list to the state. Unchanged parts stay the same objects, so nothing is drawn again for them. */
 export const withFreshList = <State extends KnownGuests>(
   state: State,
-  { production, contributions, picturePublish, invites, askedAt }: FreshList,
+  fresh: FreshList,
   { mediaOrigin, linksOf, removed }: Given,
 ): State => {
+  const { production, contributions, picturePublish, invites, askedAt } = fresh;
   const isRemoved = (id: string) => (removed?.get(id) ?? 0) > askedAt;
   const held = new Map([...state.absentGuests, ...state.relays].map((relay) => [relay.id, relay]));
-  const present = contributions.map((one) => asKnownHere(one, held.get(contributionRelayId(one.id))));
+  const newcomersLink = linkOfNewcomers(state, fresh);
+  const present = contributions
+    .filter((one) => !isOver(one))
+    .map((one) => {
+      const id = contributionRelayId(one.id);
+      const known = asKnownHere(one, held.get(id));
+      const cameBy = state.metGuests[id]?.inviteId ?? (held.has(id) ? '' : newcomersLink);
+      return { ...known, inviteId: known.inviteId || cameBy };
+    });
   const people = present.map((one, index) => contributionToRelay(one, production, mediaOrigin, index));
   const screens = present.flatMap((one) => shareScreenRelay(one, production, mediaOrigin) ?? []);
   const listedGuests = [...people, ...screens]
@@ -126,7 +152,9 @@ export const withFreshList = <State extends KnownGuests>(
     .map((relay) => keepUnchanged(held.get(relay.id), mergeServerRelay(held.get(relay.id), relay, askedAt)));
   const guests = listedGuests.filter((relay) => !isGuestGone(relay) || isTurnedAway(relay));
 
-  const remoteProduction = keepUnchanged(state.remoteProduction ?? undefined, withRoomKept(state, production));
+  const told = withRoomKept(state, production);
+  const isLeading = told.isLeading ?? isProbablyLeading(state, guests, told);
+  const remoteProduction = keepUnchanged(state.remoteProduction ?? undefined, { ...told, isLeading });
   const slotOf = ({ id }: ListedInvite) => slotRelayId(production.id, id);
   const notedRole = (invite: ListedInvite) =>
     held.get(slotOf(invite))?.inviteWebinarRole ?? linksOf(invite.id)?.webinarRole;

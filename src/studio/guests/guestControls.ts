@@ -12,7 +12,7 @@ const HEARD_LATE_MS = 1000;
 type Given = {
   list: GuestList;
   ask: AskProduction;
-  sound: { mixer: { channels: Pick<Sound['mixer']['channels'], 'recall' | 'setMuted' | 'update'> } };
+  sound: { mixer: { channels: Pick<Sound['mixer']['channels'], 'recall' | 'setMuted'> } };
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
 };
@@ -40,7 +40,7 @@ export const createGuestControls = ({ list, ask, sound, notices, addLog }: Given
     const relay = list.find(relayId);
     // While the service holds the sound back, the mixer must show the guest as muted.
     if (relay?.audioChannelName && audioMuted !== undefined)
-      sound.mixer.channels.update(relay.audioChannelName, { muted: audioMuted || relay.remoteAudioMuted === true });
+      sound.mixer.channels.setMuted(relay.audioChannelName, audioMuted || relay.remoteAudioMuted === true);
     if (videoMuted !== undefined) list.patchRelay(relayId, { isCameraHeld: videoMuted });
   };
 
@@ -50,12 +50,13 @@ export const createGuestControls = ({ list, ask, sound, notices, addLog }: Given
     const name = relay && guestNameOf(relay);
     try {
       const answer = await ask('setContributionControls', { ...contributionOf(relay), ...asked });
-      const { remoteAudioMuted, controls } = answer.contribution;
-      list.confirm(relayId, answer, {
-        remoteAudioMuted: asked.audioMuted ?? Boolean(remoteAudioMuted),
-        remoteVideoMuted: asked.videoMuted ?? Boolean(controls?.videoMuted),
+      const { audioMuted } = asked;
+      const named = { controls: asked, ...(audioMuted !== undefined && { remoteAudioMuted: audioMuted }) };
+      list.confirm(relayId, answer, named, ({ remoteAudioMuted, remoteVideoMuted }) => ({
+        remoteAudioMuted,
+        remoteVideoMuted,
         audioControlConfirmedAt: performance.now(),
-      });
+      }));
       const cleanup =
         answer.enforcement?.state === 'pending' ? '; active WHIP cleanup is pending reconciler retry' : '';
       addLog(`[remote] server-enforced contribution ${wordsFor(asked)} confirmed for ${name}${cleanup}.`);

@@ -15,7 +15,7 @@ import type { GuestList } from './guestList';
 import type { InviteLinksStore } from './inviteLinks';
 import type { Places } from './onAir/places';
 import { type AskProduction, contributionOf, UnknownToService, wordsOf } from './productionCalls';
-import { openProductionId } from './state';
+import { openProductionId, withMet } from './state';
 
 type Given = {
   store: Store<StudioState>;
@@ -43,11 +43,12 @@ export const createGuestDecisions = ({ store, list, ask, links, places, sound, a
     list.patchRelay(relayId, { admissionStatusSaving: true, admissionError: undefined });
     try {
       const answer = await ask('setContributionAdmission', { ...ids, status, ...(declineFor && { declineFor }) });
-      list.confirm(relayId, answer, {
-        admissionStatus: answer.contribution.admissionStatus ?? status,
+      list.confirm(relayId, answer, { admissionStatus: status }, ({ admissionStatus }) => ({
+        admissionStatus,
         admissionStatusSaving: false,
         admissionConfirmedAt: performance.now(),
-      });
+      }));
+      if (status === 'approved') store.update((state) => withMet(state, relayId, { isLetInHere: true }));
       addLog(`[remote] ${status} admission confirmed for ${guestNameOf(relay)}.`);
     } catch (failure) {
       list.patchRelay(relayId, { admissionStatusSaving: false });

@@ -1,5 +1,5 @@
 import type { ContributionRecord, ListedInvite, ProductionRecord } from '../../../bridge/guests/production';
-import type { Store } from '../../store';
+import { patch, type Store } from '../../store';
 import {
   asKnownHere,
   contributionToRelay,
@@ -7,9 +7,9 @@ import {
   type GuestRecord,
   type GuestRelay,
   isInviteSlot,
-  keepUnchanged,
   mergeServerRelay,
   type RelayRecord,
+  withAnswer,
   withFields,
 } from '../remote';
 import { isInAnothersShow, type Notices, type StudioState } from '../runtime';
@@ -19,7 +19,10 @@ import { invitationNotices } from './invitationNotices';
 import type { InviteLinksStore } from './inviteLinks';
 import { oneMore } from './oneMore';
 import { type AskProduction, wordsOf } from './productionCalls';
-import { isOpenProduction, isProductionOpen, withRoomKept } from './state';
+import { isOpenProduction, isProductionOpen, productionAfter } from './state';
+
+/** A list may be as old as this when it is asked for: some services take a moment to list what they have confirmed. */
+const LISTS_LAG_MS = 3000;
 
 type Given = {
   store: Store<StudioState>;
@@ -39,8 +42,12 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
   const toldInvitations = new Set<string>();
   const toldPictures = new Set<string>();
   const removed = new Map<string, number>();
+  /** What the service has last said about each guest, in a list or in its answers since then, and when. */
+  let records = new Map<string, { record: ContributionRecord; at: number }>();
   let lastLine = '';
   let inviteProblem = '';
+  let productionChangedAt = 0;
+  let rereading: ReturnType<typeof setTimeout> | undefined;
 
   /** The list is read every few seconds, so a line that repeats the last one is left out. */
   const logOnce = (line: string) => {
@@ -55,6 +62,14 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
       ...state,
       relays: state.relays.map((relay) => (relay.id === relayId ? withFields(relay, fields) : relay)),
     }));
+
+  const noteRecords = (contributions: readonly ContributionRecord[], askedAt: number) => {
+    const entries = contributions.map((record) => {
+      const known = records.get(record.id);
+      return [record.id, known && known.at > askedAt ? known : { record, at: askedAt }] as const;
+    });
+    records = new Map(entries);
+  };
 
   /** Logs why a guest without a camera appears with initials in place of a picture. */
   const logPictures = (contributions: readonly ContributionRecord[]) => {
@@ -97,7 +112,7 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
   const read = async () => {
     const { remoteProduction } = store.getState();
     if (!remoteProduction || !isProductionOpen(store.getState())) return;
-    const askedAt = performance.now();
+    const askedAt = Math.max(0, performance.now() - LISTS_LAG_MS);
     const productionId = remoteProduction.id;
     const { system, isRecordingLocal: isRecording } = store.getState();
     try {
@@ -108,9 +123,11 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
       if (!isOpenProduction(store.getState(), productionId)) return;
       const contributions = people.contributions.filter((contribution) => contribution?.id);
       const { picturePublish } = people;
+      noteRecords(contributions, askedAt);
       // The operator may have changed the room in the meantime. This answer does not know that yet.
       const current = store.getState().remoteProduction ?? people.production;
-      const production = current === remoteProduction ? people.production : current;
+      const isNews = current === remoteProduction && productionChangedAt <= askedAt;
+      const production = isNews ? people.production : current;
       store.update((state) =>
         withFreshList(
           state,
@@ -132,6 +149,11 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
   };
 
   const refresh = oneMore(read);
+  /** Until then, a decision overrides every list, and hides what else has happened. */
+  const readOnceSettled = () => {
+    clearTimeout(rereading);
+    rereading = setTimeout(() => refresh().catch(() => {}), LISTS_LAG_MS + 1);
+  };
 
   return {
     /** Reads the whole list. Throws an error with a text for the operator. */
@@ -164,29 +186,42 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
         return { ...state, relays, absentGuests: state.absentGuests.map(renamed), ...mixer, guestNames };
       });
     },
-    /** Enters a decision that the service has confirmed. `decided` overrides every list that was requested earlier. */
+    /**
+     * Enters a decision that the service has confirmed. `asked` is what it was asked for, in its own words: the answer may
+     * leave that out. `decided` overrides every list that was requested earlier.
+     */
     confirm: (
       relayId: string,
       { production, contribution }: { production: ProductionRecord; contribution: ContributionRecord },
-      decided: Partial<GuestRecord> | ((confirmed: GuestRecord) => Partial<GuestRecord>),
-    ) =>
+      asked: Partial<ContributionRecord>,
+      decided: (confirmed: GuestRecord) => Partial<GuestRecord>,
+    ) => {
+      const { id } = contribution;
+      const record = withAnswer(records.get(id)?.record ?? { id }, { asked, answer: contribution });
+      records.set(id, { record, at: performance.now() });
       store.update((state) => {
         if (!isOpenProduction(state, production.id)) return state;
         const relays = state.relays.map((relay, index) => {
           if (relay.id !== relayId) return relay;
-          const known = asKnownHere(contribution, relay);
+          const known = asKnownHere(record, relay);
           const confirmed = named(
             contributionToRelay(known, production, mediaOrigin, index),
             state.guestNames[relayId],
           );
           // With 0, decisions that were confirmed earlier stay protected too: an old list may still arrive.
-          const fields = typeof decided === 'function' ? decided(confirmed) : decided;
-          return { ...mergeServerRelay(relay, confirmed, 0), ...fields };
+          return { ...mergeServerRelay(relay, confirmed, 0), ...decided(confirmed) };
         });
         const mixer = reconcileGuestAudioChannels(relays, state);
-        const remoteProduction = keepUnchanged(state.remoteProduction ?? undefined, withRoomKept(state, production));
-        return { ...state, relays, ...mixer, remoteProduction };
-      }),
+        return { ...state, relays, ...mixer, remoteProduction: productionAfter(state, production) };
+      });
+      readOnceSettled();
+    },
+    /** Enters a change of the production itself, which the service has confirmed. */
+    confirmProduction: (answer: ProductionRecord, asked: Partial<ProductionRecord>) => {
+      productionChangedAt = performance.now();
+      patch(store, { remoteProduction: productionAfter(store.getState(), answer, asked) });
+      readOnceSettled();
+    },
     /** Adds an invitation that the service has just created. */
     add: (relay: RelayRecord) =>
       store.update((state) => ({
@@ -217,7 +252,9 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
           remoteInvite: isOffered ? state.remoteInvite : null,
         };
       });
+      if (relayIds.length > 0) readOnceSettled();
     },
+    dispose: () => clearTimeout(rereading),
   };
 };
 export type GuestList = ReturnType<typeof createGuestList>;

@@ -25,16 +25,36 @@ const openProduction = async () => {
 
 test('a production that could not be opened is tried again, with growing pauses', async () => {
   const { world, store, countOf } = createTestProduction();
-  world.failing.set('create', 'The service is away.');
-  // The first attempt was made before the service failed.
   await pass(0);
+  world.failing.set('create', 'The service is away.').set('listContributions', 'The service is away.');
   store.update((state) => ({ ...state, remoteProduction: null }));
-  await pass(30_000);
+  await pass(30_010);
   expect(countOf('create')).toBe(1 + 4 + 1);
   expect(world.log.filter((line) => line.includes('could not open'))).toHaveLength(1);
   world.failing.clear();
   await pass(60_000);
-  expect(store.getState().remoteProduction?.id).toBe('p2');
+  expect(store.getState().remoteProduction?.id).toBe('p1');
+});
+
+test.each([
+  { name: 'is still there', after: {}, id: 'p1' },
+  { name: 'does not answer at once', after: { isSilentOnce: true }, id: 'p1' },
+  { name: 'is unknown to the service', after: { refusedAs: 404 }, id: 'p2' },
+  { name: 'was ended', after: { isEnded: true }, id: 'p2' },
+])('the next page goes on with the production of the last one, which $name: $id', async ({ after, id }) => {
+  const kept = new Map<string, string>();
+  const before = createTestProduction({}, {}, kept);
+  await pass(0);
+  if (after.isEnded) await before.guests.actions.endRemoteProduction();
+  before.guests.dispose();
+  // This service opens a new production whenever it is asked for one.
+  const { world, store } = createTestProduction({}, {}, kept);
+  world.productions = 1;
+  world.refusedAs = after.refusedAs;
+  if (after.refusedAs || after.isSilentOnce) world.failing.set('listContributions', 'Not now.');
+  if (after.isSilentOnce) queueMicrotask(() => world.failing.clear());
+  await pass(0);
+  expect(store.getState().remoteProduction?.id).toBe(id);
 });
 
 test('guests who were there before the page do not ring; the next one does', async () => {
@@ -199,6 +219,48 @@ test('a list that is older than an approval does not undo it', async () => {
   await release('listContributions');
   expect(relay('ana')).toMatchObject({ admissionStatus: 'approved', remoteAudioMuted: true });
   expect(guests.waitingRoom.getState().guest).toBeNull();
+});
+
+test('an answer that holds only what was decided changes nothing else', async () => {
+  const { world, store, arrive, relay, guests } = await openProduction();
+  const preview = { whepPreviewUrl: 'https://media.test/ana', authorization: { token: 'secret' } };
+  world.isLeading = false;
+  arrive('ana', { preview, webinarRole: 'attendee', handRaisedAt: '2026-05-01' });
+  await pass(0);
+  Object.assign(world, { isThin: true });
+  const { actions } = guests;
+  const id = 'production:ana';
+  await actions.setGuestAdmission(id, 'approved');
+  await actions.setRemoteContributionVideoMuted(id, true);
+  await actions.setRemoteContributionAudioMuted(id, true);
+  const isReceivable = { authorization: preview.authorization, status: 'receiving', guestName: 'ana' };
+  expect(relay('ana')).toMatchObject({ ...isReceivable, remoteVideoMuted: true, remoteAudioMuted: true });
+  expect(store.getState().remoteProduction?.isLeading).toBe(false);
+
+  await actions.setRemoteContributionAudioMuted(id, false);
+  await actions.setParticipantWebinar(id, { role: 'speaker' });
+  expect(relay('ana')).toMatchObject({ webinarRole: 'speaker', handRaisedAt: '2026-05-01', remoteAudioMuted: false });
+  await actions.setParticipantWebinar(id, { lowerHand: true });
+  expect(relay('ana')).toMatchObject({ ...isReceivable, webinarRole: 'speaker', handRaisedAt: null });
+});
+
+test('a list that was asked for just after an approval may still be the old one', async () => {
+  const { world, arrive, relay, guests } = await openProduction();
+  await pass(5000);
+  arrive('ana');
+  await pass(0);
+  const old = world.contributions;
+  await guests.actions.setGuestAdmission('production:ana', 'approved');
+  const now = world.contributions.map((one) => ({ ...one, label: 'Ana Li' }));
+  world.contributions = old;
+  await pass(1000);
+  world.changed('people');
+  await pass(0);
+  expect(relay('ana')?.admissionStatus).toBe('approved');
+  // What has happened in the meantime is seen soon, without an event.
+  world.contributions = now;
+  await pass(3000);
+  expect(relay('ana')).toMatchObject({ admissionStatus: 'approved', guestName: 'Ana Li' });
 });
 
 test('the last of several mutes counts, and a guest whom the service keeps muted is shown as muted', async () => {

@@ -1,13 +1,15 @@
 import type { CreatedInvite, InviteRole, WebinarRole } from '../../../bridge/guests/production';
 import type { Store } from '../../store';
 import { copyTextToClipboard } from '../../ui';
-import { inviteToRelay, isContributor, isInviteSlot, type RelayRecord } from '../remote';
+import { inviteToRelay, isAdmitted, isContributor, isInviteSlot, type RelayRecord } from '../remote';
 import { isInAnothersShow, type Notices, type StudioState } from '../runtime';
+import type { Sound } from '../sound';
 import type { GuestList } from './guestList';
 import type { InviteLinksStore } from './inviteLinks';
+import { keepLinkGroup } from './linkGroup';
 import type { OwnProduction } from './ownProduction';
 import { type AskProduction, wordsOf } from './productionCalls';
-import { isOpenProduction, withRoomKept } from './state';
+import { isOpenProduction, productionAfter } from './state';
 
 const LASTS_MINUTES = 24 * 60;
 
@@ -30,6 +32,8 @@ type InviteOptions = {
 /** What invitations need from other areas. */
 export type InviteNeeds = {
   setLandingGroup: (inviteId: string, group: string) => void;
+  userId: string;
+  sound: { guestGroups: Pick<Sound['guestGroups'], 'keepLinkGroup'> };
   /** Asks the operator for a nickname, then calls `onReady`. */
   askForNickname: (request: { actionLabel: string; onReady: () => void; onCancel?: () => void }) => void;
 };
@@ -59,6 +63,8 @@ export const createInvites = ({
   list,
   links,
   setLandingGroup,
+  userId,
+  sound,
   askForNickname,
   expectGuest,
   notices,
@@ -95,7 +101,7 @@ export const createInvites = ({
     list.add(invitee ? { ...slot, inviteeName } : slot);
     store.update((state) => ({
       ...state,
-      remoteProduction: withRoomKept(state, answer.production),
+      remoteProduction: productionAfter(state, answer.production),
       remoteInvite: isShared ? invite : state.remoteInvite,
     }));
     if (!invitee) links.remember(invite);
@@ -139,6 +145,12 @@ export const createInvites = ({
 
   return {
     createRemoteCameraSlot,
+    /** For everybody who joins by this link from now on. Guests who are in keep the group that they have. */
+    setLinkGroup: (inviteId: string, group: string): void => {
+      const joined = store.getState().relays.filter((relay) => relay.inviteId === inviteId && relay.contributionId);
+      for (const relay of joined.filter(isAdmitted)) keepLinkGroup(sound.guestGroups, relay, userId);
+      setLandingGroup(inviteId, group);
+    },
     copyRelayInvite: async (relayId: string): Promise<void> => {
       const relay = list.find(relayId);
       const link = relay?.inviteUrl || relay?.webUrl || relay?.appLink;

@@ -1,17 +1,20 @@
 import type { ProductionRecord } from '../../../bridge/guests/production';
 import { patch, type Store, watchFields } from '../../store';
-import { isBroadcasting, isContributing, type Notices, type StudioState } from '../runtime';
-import { type AskProduction, UnknownToService, wordsOf } from './productionCalls';
+import { isBroadcasting, isContributing, type Notices, readJson, type StudioState, writeJson } from '../runtime';
+import { type AskProduction, RefusedCall, UnknownToService, wordsOf } from './productionCalls';
 import { isOpenProduction, isProductionOpen, outlivesBroadcast } from './state';
 
 const FIRST_RETRY_MS = 2000;
 const LONGEST_RETRY_MS = 60_000;
+/** The id of the production that is open for Studio's own shows. */
+const KEY = 'varnelo:production:v1';
 
 type Given = {
   store: Store<StudioState>;
   /** Whether guests are available in this version of Studio. */
   isOffered: boolean;
   ask: AskProduction;
+  storage: Pick<Storage, 'getItem' | 'setItem'>;
   /** Removes relays that no longer exist at the service. */
   removeRelays: (relayIds: readonly string[]) => void;
   /** Called when a production has ended: its guests cannot come back. */
@@ -24,7 +27,7 @@ type Given = {
  * Keeps Studio's production open, so that guests can be invited at any time and earlier links work. While the service
  * cannot be reached, it tries again with growing pauses.
  */
-export const createOwnProduction = ({ store, isOffered, ask, notices, addLog, ...given }: Given) => {
+export const createOwnProduction = ({ store, isOffered, ask, storage, notices, addLog, ...given }: Given) => {
   let opening: Promise<void> | undefined;
   let ending: Promise<void> | undefined;
   let retry: ReturnType<typeof setTimeout> | undefined;
@@ -34,13 +37,31 @@ export const createOwnProduction = ({ store, isOffered, ask, notices, addLog, ..
   let lastProblem = '';
   let replacedAt = 0;
 
-  /** Returns the account's open production, or a new one. */
-  const askForOpen = () => {
+  /** The production of the last show or start, if its guests and links are still there. */
+  const askForKnown = async (): Promise<ProductionRecord | undefined> => {
+    const productionId = readJson(storage, KEY);
+    if (typeof productionId !== 'string' || !productionId) return undefined;
+    const { system, isRecordingLocal: isRecording } = store.getState();
+    const read = () => ask('listContributions', { productionId, system, isRecording });
+    const hasRefused = (failure: unknown) => failure instanceof RefusedCall && failure.status !== undefined;
+    const answer = await read()
+      // Without an answer, it may still be there, and a new production would lose everybody.
+      .catch((failure) => (hasRefused(failure) ? undefined : read()))
+      .catch(() => undefined);
+    const production = answer?.production;
+    return production?.status === 'ended' || production?.webinar?.scheduledFor ? undefined : production;
+  };
+  /** Returns the account's open production, or a new one. Some services open a new one whenever they are asked. */
+  const askForOpen = async (): Promise<ProductionRecord> => {
+    const known = await askForKnown();
+    if (known) return known;
     const { isVero, veroStreamId, streamTitle } = store.getState();
-    return ask('create', {
+    const { production } = await ask('create', {
       title: streamTitle.trim() || 'VarNelo Studio Production',
       ...(isVero && veroStreamId && { streamId: veroStreamId }),
     });
+    writeJson(storage, KEY, production.id);
+    return production;
   };
   const replace = (production: ProductionRecord | null) => {
     const before = store.getState().remoteProduction?.id;
@@ -53,7 +74,7 @@ export const createOwnProduction = ({ store, isOffered, ask, notices, addLog, ..
     given.removeRelays(ofProduction.map(({ id }) => id));
   };
   const open = async () => {
-    const { production } = await askForOpen();
+    const production = await askForOpen();
     store.update((state) => (isProductionOpen(state) ? state : { ...state, remoteProduction: production }));
     addLog(`[remote] opened production ${production.id} for this Studio session`);
     clearTimeout(retry);
@@ -88,6 +109,7 @@ export const createOwnProduction = ({ store, isOffered, ask, notices, addLog, ..
     const productionId = store.getState().remoteProduction?.id;
     if (!productionId || !isProductionOpen(store.getState())) return;
     const { production, terminatedContributions, enforcement } = await ask('end', { productionId });
+    if (readJson(storage, KEY) === productionId) writeJson(storage, KEY, null);
     removeRelaysOf(productionId);
     given.dropGuestsOf(productionId);
     // A scheduled webinar may have been opened in the meantime.
@@ -129,10 +151,7 @@ export const createOwnProduction = ({ store, isOffered, ask, notices, addLog, ..
      * none until `keepOpen` succeeds.
      */
     backToUsual: async (): Promise<void> => {
-      const production = await askForOpen().then(
-        (answer) => answer.production,
-        () => null,
-      );
+      const production = await askForOpen().catch(() => null);
       if (!production || !isOpenProduction(store.getState(), production.id)) replace(production);
     },
     /**
@@ -143,7 +162,7 @@ export const createOwnProduction = ({ store, isOffered, ask, notices, addLog, ..
       const forgotten = !isContributing(store.getState()) && store.getState().remoteProduction?.id;
       // Wait between attempts, in case the service forgets the new one immediately.
       if (forgotten && failure instanceof UnknownToService && Date.now() - replacedAt > LONGEST_RETRY_MS) {
-        const { production } = await askForOpen();
+        const production = await askForOpen();
         if (production.id !== forgotten && isOpenProduction(store.getState(), forgotten)) {
           replacedAt = Date.now();
           replace(production);

@@ -35,7 +35,12 @@ export const invited = (fields: Partial<ListedInvite> & { id: string }): ListedI
  * A Studio with guests. The test decides whether the service answers at once, later, or with an error. Needs fake
  * timers.
  */
-export const createTestProduction = (more: Partial<VarNeloBridge> = {}, start: Partial<StudioState> = {}) => {
+export const createTestProduction = (
+  more: Partial<VarNeloBridge> = {},
+  start: Partial<StudioState> = {},
+  /** What an earlier page has stored. */
+  kept = new Map<string, string>(),
+) => {
   const listeners: ((given: Answer) => void)[] = [];
   const world = {
     asked: [] as Call[],
@@ -51,6 +56,8 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}, start: P
     hostMessages: [] as object[],
     productions: 0,
     isLeading: true,
+    /** Answers to decisions hold only what was decided. */
+    isThin: false,
     notice: null as AdmissionNotice | null,
     rings: 0,
     log: [] as string[],
@@ -74,7 +81,9 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}, start: P
   const find = (id: unknown) => world.contributions.find((one) => one.id === id) ?? { id: '' };
   const change = (id: unknown, fields: Partial<ContributionRecord>) => {
     world.contributions = world.contributions.map((one) => (one.id === id ? { ...one, ...fields } : one));
-    return { production: production(), contribution: find(id) };
+    return world.isThin
+      ? { production: { id: production().id }, contribution: { id, ...fields } }
+      : { production: production(), contribution: find(id) };
   };
 
   const answers: Partial<Record<Call, (request: Record<string, unknown>) => object>> = {
@@ -89,7 +98,10 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}, start: P
       world.webinar = undefined;
       return { production: ended, terminatedContributions: 1 };
     },
-    listContributions: () => ({ production: production(), contributions: world.contributions }),
+    listContributions: ({ productionId }) => ({
+      production: { ...production(), id: productionId },
+      contributions: world.contributions,
+    }),
     listInvites: () => ({ production: production(), invites: world.invites }),
     createInvite: ({ name, invitee, webinarRole }) => {
       const number = world.invites.length + 1;
@@ -107,8 +119,11 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}, start: P
       change(contributionId, { admissionStatus: status as 'approved' }),
     setContributionTally: ({ contributionId, tallyState }) =>
       change(contributionId, { tallyState: tallyState as 'preview' }),
-    setContributionControls: ({ contributionId, audioMuted }) =>
-      change(contributionId, { remoteAudioMuted: audioMuted === true }),
+    setContributionControls: ({ contributionId, audioMuted, videoMuted }) =>
+      change(contributionId, {
+        ...(audioMuted !== undefined && { remoteAudioMuted: audioMuted === true }),
+        ...(videoMuted !== undefined && { controls: { videoMuted: videoMuted === true } }),
+      }),
     configureWebinar: ({ productionId: _productionId, token: _token, ...settings }) => {
       const { state = world.webinar?.state } = settings as WebinarRoom;
       world.webinar = { ...world.webinar, ...settings, state, enabled: state !== 'closed' };
@@ -179,7 +194,6 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}, start: P
   } as unknown as VarNeloBridge;
 
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), ...start });
-  const kept = new Map<string, string>();
   const storage = { getItem: (key: string) => kept.get(key) ?? null, setItem: kept.set.bind(kept) };
   const vero = createStore({ composition: emptyComposition(store.getState()), outgoing: [] } as unknown as OnAir);
   const groups = new Map<string, string>();
@@ -230,6 +244,14 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}, start: P
       },
       guestGroups: {
         followGroup: () => {},
+        keepLinkGroup: (bus, [inviteId = '']) => {
+          const group = world.landing.get(inviteId);
+          if (group && !groups.has(bus)) groups.set(bus, group);
+        },
+        handOn: (before, now) => {
+          const group = groups.get(before);
+          if (group) groups.set(now, group);
+        },
         welcome: (bus) => {
           if (groups.has(bus)) return undefined;
           groups.set(bus, 'backstage');
@@ -251,7 +273,7 @@ export const createTestProduction = (more: Partial<VarNeloBridge> = {}, start: P
     askForNickname: (request) => {
       world.nicknameAsked = request;
     },
-    ring: () => {
+    ring: async () => {
       world.rings += 1;
     },
   });

@@ -1,8 +1,17 @@
 import type { CreatedInvite, ListedInvite, PicturePublish, ProductionRecord } from '../../../bridge/guests/production';
 import { textOf } from '../../../bridge/reading';
 import { finiteOr, type UnknownRecord } from '../composition';
-import { type InviteLinks, isContributor, isGuestGone, isOpenInvite, isWebinarOpen } from '../remote';
-import { entriesLike, isHoldingWebinar, type StatePart, type StudioState } from '../runtime';
+import {
+  type InviteLinks,
+  isContributor,
+  isGuestGone,
+  isOpenInvite,
+  isWebinarOpen,
+  keepUnchanged,
+  type RelayRecord,
+  withAnswer,
+} from '../remote';
+import { entriesLike, isBroadcasting, isHoldingWebinar, type StatePart, type StudioState } from '../runtime';
 
 /** The newest link for guests, with everything that the service said about it when it was created. */
 export type RemoteInvite = (ListedInvite | CreatedInvite) & InviteLinks;
@@ -25,8 +34,23 @@ export type GuestsState = {
   /** Guests of Studio's own show, by relay id. They may come back to their places until the production ends. */
   metGuests: Readonly<Record<string, MetGuest>>;
 };
-/** `at` is when they were last here, to the hour. */
-type MetGuest = { at: number; productionId: string };
+/** Who somebody is, and what they had, for when they come back. Each change is saved. */
+export type MetGuest = {
+  productionId: string;
+  /** Their account. A service may give them a new contribution, and so another relay, each time they join. */
+  userId: string;
+  /** The link by which they came. */
+  inviteId: string;
+  /** This Studio has let them in, and not another one of the account. */
+  isLetInHere: boolean;
+  cameAt: number;
+  /** When they were first let in, or 0. */
+  letInAt: number;
+  /** They have stood in a scene. */
+  wasShown: boolean;
+  /** When they were last here, to the hour. */
+  at: number;
+};
 
 declare module '../runtime/state' {
   interface StudioState extends GuestsState {}
@@ -38,7 +62,13 @@ const MET_KEPT_MS = 36 * 60 * 60_000;
 const restoreMetGuests = (saved: unknown): GuestsState['metGuests'] =>
   Object.fromEntries(
     Object.entries(entriesLike<UnknownRecord>({}, saved))
-      .map(([id, { at, productionId }]) => [id, { at: finiteOr(at, 0), productionId: textOf(productionId) }] as const)
+      .map(([id, met]) => {
+        const { productionId, userId, inviteId } = met;
+        const person = { productionId: textOf(productionId), userId: textOf(userId), inviteId: textOf(inviteId) };
+        const times = { at: finiteOr(met.at, 0), cameAt: finiteOr(met.cameAt, 0), letInAt: finiteOr(met.letInAt, 0) };
+        const marks = { isLetInHere: met.isLetInHere === true, wasShown: met.wasShown === true };
+        return [id, { ...person, ...times, ...marks }] as const;
+      })
       .filter(([, { at }]) => Date.now() - at < MET_KEPT_MS),
   );
 
@@ -99,7 +129,43 @@ export const outlivesBroadcast = (state: StudioState): boolean =>
 export const openProductionId = (state: GuestsState): string =>
   (isProductionOpen(state) && state.remoteProduction?.id) || '';
 
-/** Keeps the webinar's room, which some answers leave out. */
+/** Notes something about a guest for when they come back. */
+export const withMet = (state: StudioState, relayId: string, fields: Partial<MetGuest>): StudioState => {
+  const { [relayId]: met, ...others } = state.metGuests;
+  return met ? { ...state, metGuests: { ...others, [relayId]: { ...met, ...fields } } } : state;
+};
+
+/**
+ * For a service that does not say which Studio leads the production. While this one is off air, a guest whom another
+ * Studio has let in belongs to the show there.
+ */
+export const isProbablyLeading = (
+  state: Pick<StudioState, 'isVero' | 'isStartingVero' | 'recoveryBanner' | 'metGuests'>,
+  guests: readonly RelayRecord[],
+  production: ProductionRecord,
+): boolean =>
+  isBroadcasting(state) ||
+  isWebinarOpen({ remoteProduction: production }) ||
+  !guests.some(
+    ({ id, contributionId, admissionStatus, autoApproved, ownerDevice }) =>
+      contributionId &&
+      admissionStatus === 'approved' &&
+      !autoApproved &&
+      !ownerDevice &&
+      !state.metGuests[id]?.isLetInHere,
+  );
+
+/** The production after a decision. The service's answer may name only a part of it. */
+export const productionAfter = (
+  { remoteProduction }: Pick<GuestsState, 'remoteProduction'>,
+  answer: ProductionRecord,
+  asked: Partial<ProductionRecord> = {},
+): ProductionRecord =>
+  remoteProduction?.id === answer.id
+    ? keepUnchanged(remoteProduction, withAnswer(remoteProduction, { asked, answer }))
+    : answer;
+
+/** Keeps the webinar's room, which some lists leave out. */
 export const withRoomKept = ({ remoteProduction }: Pick<GuestsState, 'remoteProduction'>, next: ProductionRecord) =>
   next.webinar || next.id !== remoteProduction?.id || !remoteProduction.webinar
     ? next

@@ -4,7 +4,7 @@ import type {
   WebinarState,
   WebinarSwitches,
 } from '../../../bridge/guests/production';
-import { patch, type Store } from '../../store';
+import type { Store } from '../../store';
 import { guestNameOf, isContributor, isGuestGone, isWebinarOpen, type RelayRecord } from '../remote';
 import type { StudioState } from '../runtime';
 import type { GuestList } from './guestList';
@@ -31,6 +31,15 @@ const partOf = ({ webinarRole, webinarPermissions, handRaisedAt, shareRequestedA
   webinarConfirmedAt: performance.now(),
 });
 
+/** What a change asks for, in the words of the guest's record. */
+const askedBy = ({ role, lowerHand, closeMic, answerShare, ...change }: ParticipantChange) => ({
+  webinarRole: role,
+  permissions: { canUnmute: change.canUnmute, canCamera: change.canCamera, canShare: change.canShare },
+  ...(lowerHand && { handRaisedAt: null }),
+  ...(closeMic && { micOpen: false }),
+  ...(answerShare !== undefined && { shareRequestedAt: null }),
+});
+
 type Settings = WebinarSwitches & { state?: WebinarState };
 
 /**
@@ -44,7 +53,9 @@ export const createWebinarDecisions = ({ store, list, ask, production, expectGue
       const productionId = store.getState().remoteProduction?.id ?? '';
       const answer = await ask('configureWebinar', { productionId, ...settings });
       if (!isOpenProduction(store.getState(), productionId)) throw new Error('The production has ended meanwhile.');
-      patch(store, { remoteProduction: answer.production });
+      const isWebinar = settings.state && { enabled: settings.state !== 'closed' };
+      const asked = { webinar: { ...settings, ...isWebinar } };
+      list.confirmProduction(answer.production, asked);
     } catch (failure) {
       addLog(`[webinar] the update was refused: ${wordsOf(failure, 'unknown')}`);
       throw failure;
@@ -82,7 +93,7 @@ export const createWebinarDecisions = ({ store, list, ask, production, expectGue
       if (!remoteProduction) return;
       list.patchRelay(relayId, { webinarSaving: false });
       const confirmed = { production: answer.production ?? remoteProduction, contribution };
-      list.confirm(relayId, confirmed, partOf);
+      list.confirm(relayId, confirmed, askedBy(change), partOf);
     } catch (failure) {
       const webinarError = wordsOf(failure, 'Unable to update this person in the webinar.');
       list.patchRelay(relayId, { webinarSaving: false, webinarError });

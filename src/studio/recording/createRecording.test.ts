@@ -385,7 +385,8 @@ test('after the broadcast, a notice says that the recording goes on, until it en
   patch(store, { isVero: false });
   expect(await told()).toBe('The recording goes on');
   goVero();
-  expect(await told()).toBeUndefined();
+  expect(await told()).toBe('Last show saved');
+  expect(openNotices(store.getState())).toHaveLength(1);
   patch(store, { isVero: false });
   toggleLocalRecording();
   expect(await told()).toBe('Recording saved');
@@ -459,14 +460,15 @@ test('a broadcast is lost for good: once its notice is closed, another says that
   expect(notice()).toMatchObject({ title: 'The recording goes on', acceptText: 'Stop recording' });
 });
 
+const webinar = (store: Studio['store'], state: string) =>
+  patch(store, { system: 'varbinar', remoteProduction: { id: 'p', webinar: { state } } } as Partial<StudioState>);
+
 test('after the end of a webinar, too, a notice says that the recording goes on', async () => {
   const { toggleLocalRecording, store, notice } = setUp();
-  const webinar = (state: string) =>
-    patch(store, { system: 'varbinar', remoteProduction: { id: 'p', webinar: { state } } } as Partial<StudioState>);
-  webinar('open');
+  webinar(store, 'open');
   toggleLocalRecording();
   await pass();
-  webinar('ended');
+  webinar(store, 'ended');
   expect(notice()).toMatchObject({ title: 'The recording goes on', acceptText: 'Stop recording' });
 });
 
@@ -574,7 +576,10 @@ test('a clip ends at the press of the button, or at the very end of the broadcas
   expect(String(seen.clips.at(-1))).toMatch(/^talk,idea/);
 });
 
-test('a recording alone has no clips of the last broadcast', async () => {
+test.each([
+  { hours: 0.9, clips: 1 },
+  { hours: 1.1, clips: 0 },
+])('the end of a broadcast can be saved during a recording that begins within an hour: $hours', async (given) => {
   const { toggleLocalRecording, saveReplayClip, goVero, store, recorders, seen, notice } = setUp();
   goVero();
   await pass();
@@ -582,11 +587,14 @@ test('a recording alone has no clips of the last broadcast', async () => {
   await pass();
   patch(store, { isVero: false });
   await pass();
+  // The computer may have slept.
+  vi.setSystemTime(Date.now() + given.hours * 3_600_000);
   toggleLocalRecording();
   await pass();
   saveReplayClip();
   await pass(2000);
-  expect([seen.clips, store.getState().replayAvailable, notice()?.title]).toEqual([[], false, 'Clip unavailable']);
+  expect(seen.clips).toHaveLength(given.clips);
+  expect(notice()?.title).toBe(given.clips ? 'Clip saved' : 'Clip unavailable');
 });
 
 test('the buffer of the next broadcast contains nothing of an earlier one, not even its late last chunk', async () => {
@@ -660,7 +668,8 @@ const STEPS = {
     studio.goVero();
   },
   end: ({ store }: Studio) => patch(store, { isVero: false }),
-  lost: ({ store }: Studio) => patch(store, { isVero: false, veroFailure: { message: 'Lost.' } }),
+  lost: ({ store }: Studio) =>
+    patch(store, { isVero: false, veroFailure: { message: 'Lost.' }, veroEndReason: 'INGEST_CONNECTION_LOST' }),
   restart: (studio: Studio) => {
     patch(studio.store, { veroFailure: null });
     studio.goVero();
@@ -669,6 +678,13 @@ const STEPS = {
   fail: ({ recorders }: Studio) => recorders.at(-1)?.stop(),
   garble: ({ recorders }: Studio) => recorders.at(-1)?.give(number(0).repeat(2)),
   leave: (studio: Studio) => studio.dispose(),
+  open: ({ store }: Studio) => webinar(store, 'open'),
+  close: ({ store }: Studio) => webinar(store, 'ended'),
+  /** GO VERO, which does not lead on air. */
+  try: ({ store }: Studio) => {
+    patch(store, { isStartingVero: true });
+    patch(store, { isStartingVero: false });
+  },
 };
 
 test.each<[steps: string, running: number[], isRecording: boolean]>([
@@ -677,7 +693,7 @@ test.each<[steps: string, running: number[], isRecording: boolean]>([
   ['vero rec rec', [2], false],
   ['rec vero rec rec', [2], true],
   ['vero rec end', [1], true],
-  ['vero rec end vero', [1], true],
+  ['vero rec end vero', [3], true],
   ['vero rec end rec', [], false],
   ['rec finer vero', [0, 1], true],
   ['vero finer rec rec', [0], false],
@@ -702,6 +718,33 @@ test.each<[steps: string, running: number[], isRecording: boolean]>([
   studio.dispose();
   await pass(5000);
   expect([studio.running(), studio.seen.held]).toEqual([[], 0]);
+});
+
+test.each([
+  ['vero rec end vero', 2],
+  ['tick vero end vero end vero', 3],
+  ['open rec close open', 2],
+  ['vero rec end open vero end', 2],
+  // The same show goes on.
+  ['open vero rec end vero end', 1],
+  ['vero rec recover', 1],
+  ['vero rec lost restart', 1],
+  ['vero rec lost open close open', 2],
+  ['tick try try vero', 1],
+  // What is recorded before a show belongs to it.
+  ['rec vero', 1],
+  ['vero end rec vero', 1],
+  ['vero rec end rec rec vero', 2],
+])('after "%s" there are %i files: each show has its own', async (steps, files) => {
+  const studio = setUp();
+  for (const step of steps.split(' ')) {
+    STEPS[step as keyof typeof STEPS](studio);
+    await pass(500);
+  }
+  expect([
+    studio.seen.host.filter((call) => call === 'start').length,
+    studio.store.getState().isRecordingLocal,
+  ]).toEqual([files, true]);
 });
 
 test('a clip joins the output of several recorders, each cut where the next begins; a recording has only its own', async () => {

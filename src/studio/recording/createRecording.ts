@@ -100,13 +100,29 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
     for (const { title } of [GOES_ON, BEGINS_ALONE]) given.notices.closeNoticeModal(title);
   };
 
+  /** The recording has run on since its show ended. */
+  let hasOutlivedShow = false;
+  /** Each show gets a file of its own, whoever has started the recording: the next class must not see this one. */
+  const beginShow = () => {
+    closeNotices();
+    if (hasOutlivedShow) recording?.beginNewFile();
+    hasOutlivedShow = false;
+  };
+  const endShow = (notice?: StudioNotice) => {
+    tellOfRecording(notice);
+    const state = store.getState();
+    hasOutlivedShow = state.isRecordingLocal && !isBroadcasting(state) && !isHoldingWebinar(state);
+  };
+  /** After a lost broadcast, the show goes on in the room. */
+  const endBroadcast = () => (wasLostForGood(store.getState()) ? tellOfRecording() : endShow());
+
   /** What begins when the broadcast goes on air. A recovery continues the same broadcast, and starts nothing anew. */
   let due = { buffer: false, recording: false };
   const stopFollowingBroadcast = watch(store, isBroadcasting, (isOn) => {
     buffer.stop();
-    if (isOn) closeNotices();
+    if (isOn) beginShow();
     // Why it is over follows in the same step, and so does the notice of a failed broadcast.
-    else queueMicrotask(due.recording ? recordAlone : () => tellOfRecording());
+    else queueMicrotask(due.recording ? recordAlone : endBroadcast);
     due = { buffer: isOn, recording: isOn };
   });
   const stopFollowingFailure = watch(
@@ -116,9 +132,9 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
     (isOpen) => !isOpen && queueMicrotask(() => tellOfRecording()),
   );
   const stopFollowingWebinar = watch(store, isHoldingWebinar, (isOn) => {
-    if (isOn) closeNotices();
+    if (isOn) beginShow();
     // Another Studio of the account may go on with it.
-    else if (store.getState().remoteProduction?.isLeading !== false) tellOfRecording(GOES_ON_AFTER_WEBINAR);
+    else if (store.getState().remoteProduction?.isLeading !== false) endShow(GOES_ON_AFTER_WEBINAR);
   });
   const stopAwaitingVero = watch(
     store,
@@ -134,10 +150,9 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
     store,
     ({ isRecordingLocal }) => isRecordingLocal,
     (isOn) => {
-      const state = store.getState();
-      if (!isOn) closeNotices();
-      // Who saves a clip now wants what has just happened, and not the end of yesterday's show.
-      else if (!isBroadcasting(state) && !state.isReplayRunning) buffer.forget();
+      hasOutlivedShow = false;
+      if (isOn) buffer.forgetOld();
+      else closeNotices();
     },
   );
   /** Off air the program can change its size. A clip cannot, so the buffer starts again. */

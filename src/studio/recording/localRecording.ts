@@ -19,6 +19,7 @@ import {
   LITTLE_ROOM,
   littleRoomNotice,
   NOT_STARTED,
+  ofLastShow,
   POSTPONED,
 } from './texts';
 
@@ -72,9 +73,12 @@ const requestFor = (quality: OutputQuality): RecordingRequest => {
   };
 };
 
-/** Whether a recording waits for the next broadcast. During a broadcast nothing waits: REC starts at once. */
+/**
+ * Whether a recording waits for the next broadcast. During a broadcast nothing waits: REC starts at once. A webinar needs
+ * no broadcast, and "Armed" would promise that it is recorded.
+ */
 export const isRecordingArmed = (state: StudioState): boolean =>
-  state.recordLocally && !state.isRecordingLocal && !isBroadcasting(state);
+  state.recordLocally && !state.isRecordingLocal && !isBroadcasting(state) && state.system !== 'varbinar';
 
 /**
  * Records the program to a file. The page encodes it, and the host writes it chunk by chunk. `recordLocally` is the
@@ -153,7 +157,8 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     if (end.ok) hostLog?.event?.('info', 'recording', 'local recording finalized');
     const why = reason || file.problem();
     const isAsExpected = !why || ((await hasGoneOn) && !isWanted());
-    notices.showNoticeModal(isAsExpected ? endNotice(end) : brokenNotice(end, why, isWanted()));
+    const notice = isAsExpected ? endNotice(end) : brokenNotice(end, why, isWanted());
+    notices.showNoticeModal(!why && next === STARTING ? ofLastShow(notice) : notice);
   };
 
   let failedAt = -Infinity;
@@ -258,6 +263,12 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
       if (isWanted()) return;
       previous = Promise.all([previous, isReady]);
       void beginIndependentRecording();
+    },
+    /** Saves what is recorded, and goes on in another file. One that is just starting is new already. */
+    beginNewFile: () => {
+      if (!session) return;
+      void finalizeLocalRecording('', STARTING);
+      void openNext();
     },
     end: (reason: string) => {
       // A recording that is just starting has no file whose end could be reported.

@@ -12,7 +12,10 @@ const NEXT_FRAGMENT_WITHIN_MS = 1500;
 /** A recorder that fails again within this time is not restarted: it would fail again and again. */
 const AGAIN_AFTER_MS = 60_000;
 
-/** Kept after the buffer has stopped, until the next one or a recording starts. */
+/** Within this time, people look for the last goal of the show, and not for something of their new recording. */
+const SHOW_COUNTS_FOR_MS = 60 * 60_000;
+
+/** Kept after the buffer has stopped, until the next one starts. */
 type HeldMedia = { mimeType: string; fragments: FedFragment[] };
 
 type Given = {
@@ -28,6 +31,8 @@ export const createReplayBuffer = ({ store, openStream, Recorder, lent, addLog }
   let held: HeldMedia = { mimeType: '', fragments: [] };
   let stopRunning: (() => Promise<void>) | undefined;
   let stopping: Promise<void> | undefined;
+  /** By the time of day: the page's clock may stand still while the computer sleeps. */
+  let stoppedAt = 0;
   const waiting = new Set<() => void>();
 
   const wake = () => {
@@ -53,6 +58,7 @@ export const createReplayBuffer = ({ store, openStream, Recorder, lent, addLog }
   };
 
   const stop = () => {
+    if (stopRunning) stoppedAt = Date.now();
     stopping = stopRunning?.() ?? stopping;
     stopRunning = undefined;
     patch(store, { isReplayRunning: false });
@@ -114,7 +120,10 @@ export const createReplayBuffer = ({ store, openStream, Recorder, lent, addLog }
   return {
     start,
     stop,
-    forget,
+    /** Whoever saves a clip now must not get the end of yesterday's show. */
+    forgetOld: () => {
+      if (!stopRunning && Date.now() - stoppedAt > SHOW_COUNTS_FOR_MS) forget();
+    },
     /** Waits for the next fragment, which holds the last second before the operator's press. */
     mediaUntilNow: async (): Promise<HeldMedia> => {
       const media = held;

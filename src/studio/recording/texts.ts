@@ -79,6 +79,12 @@ export const endNotice = ({ earlier = [], ...end }: RecordingEnds): StudioNotice
   return { ...noticeOfOne(mostUrgent(ends) ?? end), text: [why, ...told].filter(Boolean).join('\n\n') };
 };
 
+/** "Recording saved" alone would say that the next show is not recorded. */
+export const ofLastShow = (notice: StudioNotice): StudioNotice =>
+  notice.isDone
+    ? { ...notice, title: 'Last show saved', text: `Each show gets its own file.\n\n${notice.text}` }
+    : notice;
+
 export const BROKEN_OFF = 'Recording stopped';
 export const NOT_STARTED = 'Recording could not start';
 

@@ -110,7 +110,8 @@ export const contributionToRelay = (
     remoteAudioMuted: Boolean(contribution.remoteAudioMuted ?? controls?.audioMuted),
     remoteVideoMuted: Boolean(controls?.videoMuted),
     contributorSelfMuted: status === 'muted',
-    contributorVideoMuted: Boolean(contribution.videoMuted),
+    // Whoever has no camera may not report it as off.
+    contributorVideoMuted: contribution.videoMuted ?? undefined,
     contributorMirrored: Boolean(contribution.mirrored),
     guestPictureUrl: addressOf(contribution.contributorPictureUrl, ({ href }) => isPictureOfTheWeb(href)) || null,
     guestProfile: readProfile(contribution.contributorProfile),
@@ -148,13 +149,18 @@ const whyNoPreview = ({ status }: GuestRecord): string => {
   return 'Waiting for owner-side preview credentials from the production API.';
 };
 
+/** They have hung up, or the service has ended their part. Some services go on listing them. */
+export const isOver = ({ status, endedReason, admissionStatus }: ContributionRecord): boolean =>
+  status === 'disconnected' && Boolean(endedReason) && admissionStatus !== 'declined';
+
 /**
  * The service reports guests as disconnected when they lose it. If they are still heard here, they have not gone.
- * Whoever has no name keeps their number.
+ * Whoever has no name keeps their number, and the link by which they came is not named by every service.
  */
 export const asKnownHere = (told: ContributionRecord, held: RelayRecord | undefined): ContributionRecord => ({
   ...told,
   label: trimmedText(told.label) || held?.guestName,
+  inviteId: told.inviteId || held?.inviteId,
   ...(told.status === 'disconnected' &&
     !told.endedReason &&
     held?.isHeard && { status: held.contributorSelfMuted ? 'muted' : 'vero' }),

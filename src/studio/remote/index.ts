@@ -10,3 +10,4 @@ export * from './relay';
 export * from './relayRecords';
 export * from './remoteLayers';
 export * from './state';
+export * from './withAnswer';

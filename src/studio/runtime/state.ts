@@ -81,7 +81,7 @@ export type ContributorSession = {
   isWaitingAtDoor: boolean;
   isMutedByHost: boolean;
   isCameraHeld: boolean;
-  isHostLive: boolean;
+  isHostLive?: boolean;
   retryAttempt: number;
   message: string;
 };
@@ -98,7 +98,6 @@ export const noContribution: ContributorSession = {
   isWaitingAtDoor: false,
   isMutedByHost: false,
   isCameraHeld: false,
-  isHostLive: false,
   retryAttempt: 0,
   message: '',
 };

@@ -1,6 +1,6 @@
 import { patch, type Readable, type Store } from '../../store';
 import type { StudioState } from '../runtime';
-import { MASTER_CHANNEL, type StudioAudioChannel } from './channels';
+import { MASTER_CHANNEL, type StudioAudioChannel, UNITY_FADER } from './channels';
 import { type HeardChannels, reachesViewers } from './graph/routes';
 import type { Hearing } from './guests/whoHears';
 import { soloedChannelOf, withChannelFields, withSoloOver } from './model/solo';
@@ -20,10 +20,10 @@ export const createChannelBook = (store: Store<StudioState>) => {
     update,
     /** Whether the production that is set aside has the channel, too. */
     isSetAside: (name: string): boolean => store.getState().setAside?.channels[name] !== undefined,
-    /** Also works while the source is away: the channel then comes back muted or not, as set here. */
+    /** Also works before a source is there, and while it is away: the channel then comes muted or not, as set here. */
     setMuted: (name: string, muted: boolean) => {
       const { restingChannels } = store.getState();
-      const resting = restingChannels[name];
+      const resting = restingChannels[name] ?? (get(name) ? undefined : { gain: UNITY_FADER, muted });
       patch(store, {
         channels: withChannelFields(all(), name, { muted }),
         ...(resting && { restingChannels: { ...restingChannels, [name]: { ...resting, muted } } }),

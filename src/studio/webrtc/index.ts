@@ -1,4 +1,5 @@
 export { describeAudioNegotiation, readOpusAnswerParams, readOutboundAudioCodec } from './audioNegotiation';
+export type { PreviewExpectations } from './previewWatch';
 export { publishWhip, type WhipPublication } from './publishWhip';
 export { applySenderEncodingLimits } from './senders';
 export type { SignalingTransport } from './signaling';

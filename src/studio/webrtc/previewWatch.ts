@@ -13,13 +13,20 @@ export type PreviewExpectations = {
   hasStoodStill?: boolean;
   /** Without this, the sound is not watched. */
   expectSound?: () => boolean;
+  /**
+   * The last connection was replaced because it brought no sound. The sender may have none, so as long as this one brings
+   * a picture, sound is expected only after it has begun.
+   */
+  hasBeenSilent?: boolean;
+  /** The sender may be changing to a new connection, after which this one can stay without picture and sound. */
+  isSentAnew?: () => boolean;
   /** Called once, when the first expected sound has arrived. */
   onHeard?: () => void;
   onVideoFlow?: (isFlowing: boolean) => void;
 };
 
-const FRAMES = { everyMs: 2000, stalledAfterMs: 8000, stalledAgainAfterMs: 60_000 };
-const SOUND = { everyMs: 1000, stalledAfterMs: 3000 };
+const FRAMES = { everyMs: 1000, stalledAfterMs: 8000, stalledAgainAfterMs: 60_000, leftAfterMs: 3000 };
+const SOUND = { everyMs: 1000, stalledAfterMs: 3000, stalledAgainAfterMs: 10_000 };
 const FLOW = { everyMs: 250, stoppedAfterMs: 900 };
 
 const pickVideoFrameProgress = (entries: readonly StatsEntry[]): number | undefined =>
@@ -64,19 +71,25 @@ export const watchPreview = ({ peer, videoTrack, onStall, ...expected }: Given):
     if (!isOwed) frames.changedAt = performance.now();
     // The count also falls, when the server starts a new stream.
     if ((progress ?? 0) !== frames.count) frames = { count: progress ?? 0, changedAt: performance.now() };
-    if (performance.now() - frames.changedAt >= stalledAfterMs) onStall('frames-stalled');
+    const mayBeLeft = videoTrack && expected.isSentAnew?.();
+    if (performance.now() - frames.changedAt >= (mayBeLeft ? FRAMES.leftAfterMs : stalledAfterMs))
+      onStall('frames-stalled');
   });
 
   const { expectSound, onHeard, onVideoFlow } = expected;
   if (expectSound) {
-    let packets: number | undefined;
-    let heardAt = performance.now();
+    let wasHeard = false;
+    let received = { count: -1, changedAt: performance.now() };
     every(SOUND.everyMs, undefined, (entries) => {
-      const count = sumReceived(entries, 'audio', 'packetsReceived');
-      if (count && !packets) onHeard?.();
-      if (!expectSound() || (count !== undefined && count > (packets ?? -1))) heardAt = performance.now();
-      packets = count ?? packets;
-      if (performance.now() - heardAt >= SOUND.stalledAfterMs) onStall('sound-stalled');
+      const sound = sumReceived(entries, 'audio', 'packetsReceived');
+      if (sound && !wasHeard) onHeard?.();
+      wasHeard ||= Boolean(sound);
+      const mayHaveNone = expected.hasBeenSilent && !wasHeard && !expected.isSentAnew?.();
+      // Then a picture that arrives shows that the connection works.
+      const count = (mayHaveNone ? sumReceived(entries, 'video', 'packetsReceived') : sound) ?? received.count;
+      if (!expectSound() || count !== received.count) received = { count, changedAt: performance.now() };
+      const stalledAfterMs = mayHaveNone ? SOUND.stalledAgainAfterMs : SOUND.stalledAfterMs;
+      if (performance.now() - received.changedAt >= stalledAfterMs) onStall('sound-stalled');
     });
   }
 

@@ -58,7 +58,8 @@ export const startWhepPreview = async (
   const peer = createPeer(iceServers, transport);
   const stream = new MediaStream();
   const running = new AbortController();
-  let resourceUrl = url;
+  /** Empty until the server has accepted the offer, and once it has been told of the end. */
+  let resourceUrl = '';
   let hasStalled = false;
 
   const onStall = (reason: StallReason) => {
@@ -66,14 +67,13 @@ export const startWhepPreview = async (
     hasStalled = true;
     onStalled?.(reason);
   };
-  let isRemoved = false;
   const stop = async () => {
     running.abort();
     for (const track of stream.getTracks()) track.stop();
     peer.close();
-    if (isRemoved || resourceUrl === url) return;
-    isRemoved = true;
-    await signaling.remove(resourceUrl);
+    const opened = resourceUrl;
+    resourceUrl = '';
+    if (opened) await signaling.remove(opened);
   };
   const collect = ({ streams, track }: RTCTrackEvent) => {
     for (const arrived of [...(streams[0]?.getTracks() ?? []), track]) stream.addTrack(arrived);
@@ -96,11 +96,17 @@ export const startWhepPreview = async (
     const { ok, status, body, location } = await signaling.post(url, offer, signal);
     const said = body.trim() && ` Server said: ${body.trim().slice(0, 300)}`;
     if (!ok) throw new Error(`WHEP preview rejected the offer with status ${status}.${said}`);
-    if (location) resourceUrl = new URL(location, url).href;
+    resourceUrl = new URL(location ?? url, url).href;
     await acceptAnswer(peer, offer, body);
 
     const kind = expected.expectVideo?.() === false ? 'audio' : 'video';
-    const hasArrived = await waitForWhepTrack(peer, () => hasLive(stream, kind), boundedTimeout(timeoutMs));
+    // Whoever is muted and has the camera off may send neither.
+    const hasNothing = () => kind === 'audio' && expected.expectSound?.() === false;
+    const hasArrived = await waitForWhepTrack(
+      peer,
+      () => hasNothing() || hasLive(stream, kind),
+      boundedTimeout(timeoutMs),
+    );
     signal?.throwIfAborted();
     if (!hasArrived && !hasLive(stream, 'audio')) throw new Error(`Timed out waiting for WHEP ${kind} track.`);
   } catch (failure) {

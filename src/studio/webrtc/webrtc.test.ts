@@ -218,6 +218,31 @@ describe('a received stream is watched', () => {
       (at) => received('audio', { packetsReceived: Math.min(at, 2000) }),
     ],
     [undefined, { expectSound: () => false }, undefined, () => []],
+    // They have no microphone.
+    [undefined, { expectSound: yes, hasBeenSilent: true }, TRACK, (at) => received('video', { packetsReceived: at })],
+    ['sound-stalled 10000', { expectSound: yes, hasBeenSilent: true }, undefined, () => []],
+    [
+      'sound-stalled 3000',
+      { expectSound: yes, hasBeenSilent: true, isSentAnew: yes },
+      undefined,
+      (at) => received('video', { packetsReceived: at }),
+    ],
+    [
+      'sound-stalled 23000',
+      { expectSound: yes, hasBeenSilent: true },
+      undefined,
+      (at) => [
+        ...received('video', { packetsReceived: at }),
+        ...(at < 10_000 ? [] : received('audio', { packetsReceived: Math.min(at, 20_000) })),
+      ],
+    ],
+    // Their app has changed to another connection after the host's mute.
+    [
+      'frames-stalled 7000',
+      { expectVideo: yes, isSentAnew: yes },
+      TRACK,
+      (at) => received('video', { framesDecoded: Math.min(at, 4000) }),
+    ],
   ])('%s (%#)', async (verdict, ...given) => {
     expect(await watch(...given)).toBe(verdict);
   });

@@ -12,6 +12,7 @@ import { canBeCaptured, matchScreensToSources } from '../restore/matchScreens';
 import { createCaptureLock } from './captureDeadline';
 import { createCaptureJournal } from './captureJournal';
 import { askBrowserForDisplay, collectDesktopCapture } from './displayCapture';
+import { followHiddenWindows } from './hiddenWindows';
 import { followMirroredScreens } from './mirroredScreens';
 import { followOfferedSources } from './offeredSources';
 import { createPickerSession } from './pickerSession';
@@ -69,12 +70,14 @@ export const createScreens = ({ bridge, openers = OPENERS, ...given }: Given) =>
     remember(sources);
     return sources;
   };
+  const hiddenWindows = followHiddenWindows({ ...given, listDesktopSources });
 
   return {
     startScreenShare,
     followLayers: shares.followLayers,
     isSharing: shares.isSharing,
     lostToViewers: shares.lostToViewers,
+    hiddenOnVero: hiddenWindows.names,
     hasLostWindow: shares.hasLostWindow,
     /** True while a share is starting or the operator is choosing one. */
     isStarting: () => lock.isBusy() || store.getState().screenPickerOpen,
@@ -97,6 +100,7 @@ export const createScreens = ({ bridge, openers = OPENERS, ...given }: Given) =>
     dispose: () => {
       // Stops a capture that is still starting, once it arrives.
       session.advance();
+      hiddenWindows.dispose();
       for (const end of endings) end();
       picker.dispose();
       shares.dispose();

@@ -33,10 +33,20 @@ const NewGroup = ({ onAdd, onClose }: { onAdd: (name: string) => void; onClose: 
   );
 };
 
-type LandingGroupProps = { group: string; isLocked: boolean; onChange: (group: string) => void };
+type LandingGroupProps = {
+  label?: string;
+  group: string;
+  isLocked?: boolean;
+  onChange: (group: string) => void;
+};
 
 /** Chooses the guest group that people join by a link. The group decides who hears whom. */
-export const LandingGroup = ({ group, isLocked, onChange }: LandingGroupProps) => {
+export const LandingGroup = ({
+  label = 'Guest group for everyone joining through this link',
+  group,
+  isLocked = false,
+  onChange,
+}: LandingGroupProps) => {
   const { guestGroups } = useSound();
   const state = useSyncExternalStore(guestGroups.subscribe, guestGroups.getState);
   const [isNaming, setNaming] = useState(false);
@@ -52,7 +62,7 @@ export const LandingGroup = ({ group, isLocked, onChange }: LandingGroupProps) =
   if (isNaming && !isLocked) return <NewGroup onAdd={add} onClose={() => setNaming(false)} />;
   return (
     <Select
-      label="Guest group for everyone joining through this link"
+      label={label}
       hideLabel
       options={options}
       disabled={isLocked}

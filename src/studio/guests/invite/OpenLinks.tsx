@@ -1,9 +1,12 @@
 import { Copy } from 'lucide-react';
+import { useSyncExternalStore } from 'react';
 import { Button, IconButton, Row, RowKeys } from '../../../ui';
 import { type InvitationRecord, isFullInvite, isOpenLink } from '../../remote';
 import { useStudio } from '../../runtime';
+import { BACKSTAGE_GROUP_ID, useSound } from '../../sound';
 import { useGuests } from '../createGuests';
 import type { Run } from '../room/useAction';
+import { LandingGroup } from './LandingGroup';
 
 const linkOf = ({ inviteUrl, webUrl, appLink }: InvitationRecord): string => inviteUrl || webUrl || appLink || '';
 const joinCodeOf = (link: string): string => /[?&]code=([\w-]+)/.exec(link)?.[1] ?? '';
@@ -24,8 +27,10 @@ const usesOf = ({ inviteMaxUses = 0, inviteUseCount = 0 }: InvitationRecord): st
 type LinkProps = { relay: InvitationRecord; number: number; pendingKey: string; run: Run };
 
 const InviteRow = ({ relay, number, pendingKey, run }: LinkProps) => {
-  const { copyRelayInvite, revokeRemoteCameraSlot } = useGuests().actions;
-  const { id, inviteeName } = relay;
+  const { copyRelayInvite, revokeRemoteCameraSlot, setLinkGroup } = useGuests().actions;
+  const { guestGroups } = useSound();
+  const { linkDefaults } = useSyncExternalStore(guestGroups.subscribe, guestGroups.getState);
+  const { id, inviteId = '', inviteeName } = relay;
   const link = linkOf(relay);
   const code = joinCodeOf(link) || `Invite ${number}`;
   const lost = 'This restored invite has no recoverable secret link. Create a new invite to copy one.';
@@ -35,6 +40,11 @@ const InviteRow = ({ relay, number, pendingKey, run }: LinkProps) => {
       more={`${usesOf(relay)} · ${termsOf(relay)}`}
       hint={link || 'No recoverable link for this restored invite'}
     >
+      <LandingGroup
+        label={`Guest group for everyone joining through ${code}`}
+        group={linkDefaults[inviteId] ?? BACKSTAGE_GROUP_ID}
+        onChange={(group) => setLinkGroup(inviteId, group)}
+      />
       {!isFullInvite(relay) && (
         <RowKeys>
           <IconButton
@@ -64,10 +74,15 @@ export const OpenLinks = ({ pendingKey, run }: { pendingKey: string; run: Run })
   const links = useStudio((state) => state.relays).filter(isOpenLink);
   if (links.length === 0) return <p className="note">No active invite links. Create one to bring a guest in.</p>;
   return (
-    <ul className="page-list">
-      {links.map((relay, index) => (
-        <InviteRow key={relay.id} relay={relay} number={index + 1} pendingKey={pendingKey} run={run} />
-      ))}
-    </ul>
+    <>
+      <ul className="page-list open-links">
+        {links.map((relay, index) => (
+          <InviteRow key={relay.id} relay={relay} number={index + 1} pendingKey={pendingKey} run={run} />
+        ))}
+      </ul>
+      <p className="note">
+        A new group is for guests who join from now on. Those who need no approval start in Backstage.
+      </p>
+    </>
   );
 };

@@ -8,7 +8,7 @@ test.each([
   {
     isCameraOff: true,
     isHeard: false,
-    says: 'Their camera is off. Viewers see and hear them once you show them, or if it comes on within a minute.',
+    says: 'Their camera is off. Viewers see and hear them once you show them, or if it comes on within a minute. To let viewers only hear them, move them to “On stage”.',
   },
   {
     isCameraOff: true,
@@ -27,6 +27,10 @@ test.each([
 ])('while Vero is %s, nobody comes into the picture by themselves, even with their camera', (_how, Master) => {
   const relays = [{ id: 'ada', contributionId: 'ada', contributorVideoMuted: true } as RelayRecord];
   const state = { ...createDefaultStudioState(null), isVero: true, studioScreenMode: 'single', relays } as const;
-  const says = 'Their camera is off. Viewers see and hear them once you show them.';
-  expect(effectOfApproval({ ...state, channels: { Master } }, 'ada', true)).toBe(says);
+  const effect = (isHeard: boolean) => effectOfApproval({ ...state, channels: { Master } }, 'ada', isHeard);
+  expect(effect(false)).toBe('Their camera is off. Viewers see and hear them once you show them.');
+  // Who was on air before keeps their group.
+  expect(effect(true)).toBe(
+    'Their camera is off. Viewers hear them once you unmute Vero, and see them once you show them.',
+  );
 });

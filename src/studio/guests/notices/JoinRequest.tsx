@@ -14,19 +14,28 @@ const waitsForCamera = (state: StudioState, relayId: string): boolean =>
 /** Viewers see this canvas, and nobody comes onto it by themselves in a closed session. */
 const isCanvasClosed = (state: StudioState): boolean => isCanvasOnVero(state) && isMasterSilent(state.channels);
 
+const ONLY_HEARD = ' To let viewers only hear them, move them to “On stage”.';
+/** The beginning of a sentence that says when viewers see them. */
+const effectOnSound = (isHeard: boolean, isMuted: boolean): string => {
+  if (!isHeard) return 'Viewers see and hear them';
+  const when = isMuted ? 'Viewers hear them once you unmute Vero' : 'If you approve, viewers hear them immediately';
+  return `${when}, and see them`;
+};
+
 /** What viewers get of somebody when the operator approves them. `isHeard`: their group is on the broadcast. */
 export const effectOfApproval = (state: StudioState, relayId: string, isHeard: boolean): string => {
-  const hasViewers = showOf(state) !== undefined && !isMasterSilent(state.channels);
+  const hasShow = showOf(state) !== undefined;
+  const isMuted = isMasterSilent(state.channels);
+  const hasViewers = hasShow && !isMuted;
   const isSeen = isCanvasOnVero(state) && isShownOnceLetIn(state, relayId);
   if (hasViewers && isSeen) return 'If you approve, viewers see and hear them immediately.';
   const isDark = waitsForCamera(state, relayId);
-  const isComing = isDark && isCanvasOnVero(state) && !isMasterSilent(state.channels);
+  const isComing = isDark && isCanvasOnVero(state) && !isMuted;
   const once = `once you show them${isComing ? ', or if it comes on within a minute' : ''}.`;
-  const effect =
-    hasViewers && isHeard
-      ? `If you approve, viewers hear them immediately, and see them ${once}`
-      : `Viewers see and hear them ${once}`;
-  return isDark ? `Their camera is off. ${effect}` : effect;
+  const effect = `${effectOnSound(isHeard && hasShow, isMuted)} ${once}`;
+  if (!isDark) return effect;
+  const mayOnlySpeak = !isHeard && !isMuted && state.system !== 'varbinar';
+  return `Their camera is off. ${effect}${mayOnlySpeak ? ONLY_HEARD : ''}`;
 };
 
 /** The name of the scene into which a newcomer comes, if there are others in which they will be missing. */

@@ -8,6 +8,7 @@ import {
   isOnStage,
   isRtmpInput,
   isSharedScreen,
+  keepUnchanged,
   partOf,
   placeRemoteTile,
   type RelayRecord,
@@ -16,6 +17,7 @@ import {
 } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { beforeFirstTile, canvasesOf, changeEveryCanvas, type Production, patchRecord } from '../../scenes';
+import type { MetGuest } from '../state';
 
 /** The guest, or the one who shares this screen. */
 const personOf = (relay: RelayRecord, { relays }: Pick<StudioState, 'relays'>): RelayRecord | undefined =>
@@ -116,17 +118,6 @@ export const withGuestNamed = <Each extends Composition>(canvas: Each, relay: Re
 /** How exactly Studio knows when a guest was last here. Each note is saved. */
 const NOTED_EVERY_MS = 60 * 60_000;
 
-/** Notes the guests of Studio's own show, who may come back until it ends. */
-export const withGuestsMet = (state: StudioState): StudioState => {
-  const now = Date.now();
-  const isNoted = ({ id }: RelayRecord) => now - (state.metGuests[id]?.at ?? 0) < NOTED_EVERY_MS;
-  // Neither an invitation, nor an encoder, nor a shared screen has a contribution of its own.
-  const isNews = (relay: RelayRecord) =>
-    Boolean(relay.contributionId) && !isNoted(relay) && partOf(relay, state) === 'by group';
-  const news = state.relays.filter(isNews).map(({ id, productionId = '' }) => [id, { at: now, productionId }] as const);
-  return news.length > 0 ? { ...state, metGuests: { ...state.metGuests, ...Object.fromEntries(news) } } : state;
-};
-
 const layersIn = (production: Production): RemoteSource[] =>
   canvasesOf(production).flatMap(({ remoteSources }) => remoteSources);
 /** The layers of all guests, also in the production that is set aside. */
@@ -137,6 +128,29 @@ export const everyGuestLayer = (state: StudioState): RemoteSource[] => [
 
 export const isInScenes = (state: StudioState, relayId: string): boolean =>
   layersIn(state).some((layer) => layer.relayId === relayId && isShown(layer));
+
+/** Notes the guests of Studio's own show, who may come back until it ends. */
+export const withGuestsMet = (state: StudioState): StudioState => {
+  const now = Date.now();
+  const noted = (relay: RelayRecord, met: MetGuest | undefined): MetGuest => ({
+    productionId: relay.productionId ?? '',
+    userId: relay.contributorUserId ?? '',
+    inviteId: relay.inviteId ?? '',
+    isLetInHere: met?.isLetInHere ?? false,
+    cameAt: met?.cameAt ?? now,
+    letInAt: met?.letInAt || (isAdmitted(relay) ? now : 0),
+    wasShown: met?.wasShown || isInScenes(state, relay.id),
+    at: met && now - met.at < NOTED_EVERY_MS ? met.at : now,
+  });
+  const news = state.relays
+    // Neither an invitation, nor an encoder, nor a shared screen has a contribution of its own.
+    .filter((relay) => relay.contributionId && partOf(relay, state) === 'by group')
+    .map(
+      (relay) => [relay.id, keepUnchanged(state.metGuests[relay.id], noted(relay, state.metGuests[relay.id]))] as const,
+    )
+    .filter(([id, met]) => met !== state.metGuests[id]);
+  return news.length > 0 ? { ...state, metGuests: { ...state.metGuests, ...Object.fromEntries(news) } } : state;
+};
 
 const withLayersOf = <Each extends Composition>(
   canvas: Each,
@@ -184,15 +198,21 @@ export const withNewcomer = <Each extends Composition>(canvas: Each, relayId: st
   return layer ? { ...shown, layerOrder: orderWithGuests(shown, [layer.id]) } : shown;
 };
 
+/** A guest who turns their camera on later than this after being let in is not put on air automatically. */
+export const ENTERS_WITHIN_MS = 60_000;
+
 /**
- * Where a guest appears once they are let in. Who comes back stands where they stood, and nowhere if the operator had
- * taken them out of the picture or hidden them. All others come into the open scene.
+ * Where a guest appears once they are let in, at a given time. Who comes back stands where they stood, and nowhere if the
+ * operator had taken them out of the picture or hidden them, or if they were only heard. All others come into the open
+ * scene.
  */
-export const entryOf = (state: StudioState, relayId: string): 'new' | 'back' | 'nowhere' => {
+export const entryOf = (state: StudioState, relayId: string, at = Date.now()): 'new' | 'back' | 'nowhere' => {
   const layers = layersIn(state).filter(isOf(relayId));
   if (layers.some(({ awaits }) => awaits === 'operator')) return 'nowhere';
   if (layers.some((layer) => layer.awaits || isShown(layer))) return 'back';
-  return layers.some(({ isHiddenByHand }) => isHiddenByHand) ? 'nowhere' : 'new';
+  const { letInAt = 0, wasShown = false } = state.metGuests[relayId] ?? {};
+  const wasOnlyHeard = !wasShown && letInAt > 0 && letInAt + ENTERS_WITHIN_MS < at;
+  return wasOnlyHeard || layers.some(({ isHiddenByHand }) => isHiddenByHand) ? 'nowhere' : 'new';
 };
 
 /** Whether the open scene shows a guest as soon as they are let in. A newcomer waits until their camera is on. */

@@ -32,7 +32,7 @@ const openShow = async () => {
   };
   /** The Studio's usual production has stayed open at the service. */
   const leaveWebinar = async (press: () => Promise<void>) => {
-    world.productions = 0;
+    world.productions = 1;
     world.webinar = undefined;
     await press();
     await settle();
@@ -58,7 +58,11 @@ const openShow = async () => {
     'the eye is pressed': () => actions.toggleRemoteSource(`remote:${ANA}`),
     'is taken out with the key on her card': () => actions.setRelayStage(ANA, 'hidden'),
     'is brought back with that key': () => actions.setRelayStage(ANA, 'preview'),
-    'is removed': () => actions.revokeRemoteCameraSlot(ANA),
+    'is removed': async () => {
+      await actions.revokeRemoteCameraSlot(ANA);
+      // For a moment, lists may still have her.
+      await vi.advanceTimersByTimeAsync(3000);
+    },
     'is removed, without an answer of the service': () => {
       studio.hold('revokeContribution');
       void actions.revokeRemoteCameraSlot(ANA);

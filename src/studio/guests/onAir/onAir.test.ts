@@ -161,12 +161,13 @@ test.each([
 test.each([
   { isVero: true, afterMs: 50_000, layers: ['ada shown'] },
   { isVero: true, afterMs: 70_000, layers: ['ada hidden'] },
+  { isVero: true, afterMs: 70_000, layers: ['ada hidden'], studioScreenMode: 'studio' as const },
   { isVero: false, afterMs: 70_000, layers: ['ada shown'] },
 ])(
   'a camera that is turned on after $afterMs ms, on air: $isVero, gives $layers',
-  async ({ isVero, afterMs, layers }) => {
+  async ({ isVero, afterMs, layers, studioScreenMode }) => {
     const studio = await openStudio();
-    patch(studio.store, { studioScreenMode: 'single', isVero });
+    patch(studio.store, { studioScreenMode: studioScreenMode ?? 'single', isVero });
     await studio.letIn('ada', { videoMuted: true });
     await vi.advanceTimersByTimeAsync(afterMs);
     studio.world.contributions = studio.world.contributions.map((one) => ({ ...one, videoMuted: false }));

@@ -1,7 +1,15 @@
 import { type Store, watch, watchFields } from '../../../store';
 import { createAliasSource, designFrameFor, type RemoteSource } from '../../composition';
 import type { Program } from '../../program';
-import { isAdmitted, isGuestGone, type RelayRecord, RTMP_INPUT_ID, shareRelayId, sharerIdOf } from '../../remote';
+import {
+  contributionIdOf,
+  isAdmitted,
+  isGuestGone,
+  type RelayRecord,
+  RTMP_INPUT_ID,
+  shareRelayId,
+  sharerIdOf,
+} from '../../remote';
 import { isCanvasOnVero, type StudioState } from '../../runtime';
 import {
   type Canvas,
@@ -12,8 +20,10 @@ import {
   withoutLayer,
   withSceneChanged,
 } from '../../scenes';
+import { guestBusId, type Sound } from '../../sound';
 import type { GuestList } from '../guestList';
 import { openProductionId } from '../state';
+import { type Comeback, findComeback, withComeback, withLayersBack } from './comebacks';
 import {
   comesWithSharer,
   everyGuestLayer,
@@ -49,7 +59,8 @@ const FOLLOWED = [
 
 type Given = {
   store: Store<StudioState>;
-  list: Pick<GuestList, 'find' | 'refresh'>;
+  list: Pick<GuestList, 'find' | 'refresh' | 'rename'>;
+  groups: Pick<Sound['guestGroups'], 'handOn'>;
   program: Pick<Program, 'onAir' | 'takeOffAir'>;
   /** Guests join and leave the canvas by themselves. This keeps undo from reverting it. */
   changeHistory: Canvas['changeHistory'];
@@ -57,7 +68,7 @@ type Given = {
 };
 
 /** Manages the layers of guests on every canvas. */
-export const createPlaces = ({ store, list, program, changeHistory, addLog }: Given) => {
+export const createPlaces = ({ store, list, groups, program, changeHistory, addLog }: Given) => {
   const awaySince = new Map<string, number>();
   let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -154,7 +165,19 @@ export const createPlaces = ({ store, list, program, changeHistory, addLog }: Gi
     if (changeEveryCanvas(store.getState(), change) !== store.getState()) everywhere(change);
   };
 
+  /** Otherwise, they would be on air twice: beside the new picture, the old one stands still for a minute. */
+  const welcomeBack = (comeback: Comeback) => {
+    const { before, now } = comeback;
+    const name = store.getState().guestNames[before];
+    groups.handOn(guestBusId(contributionIdOf(before)), guestBusId(contributionIdOf(now)));
+    changeHistory(withLayersBack(comeback), { isEverywhere: true });
+    store.update((state) => withComeback(state, comeback));
+    if (name) list.rename(now, name);
+    takeOffAir([before, shareRelayId(before)]);
+  };
+
   const follow = () => {
+    for (let back = findComeback(store.getState()); back; back = findComeback(store.getState())) welcomeBack(back);
     store.update((state) => withGuestsMet(withGuestsListed(state)));
     for (const relay of store.getState().relays.filter((one) => !isAdmitted(one))) {
       followName(relay);

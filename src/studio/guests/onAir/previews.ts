@@ -1,4 +1,4 @@
-import { type Store, watchFields } from '../../../store';
+import { type Store, watch, watchFields } from '../../../store';
 import type { Feeds } from '../../feeds';
 import {
   type GuestRelay,
@@ -18,7 +18,7 @@ import {
 } from '../../remote';
 import { isContributing, type StudioState } from '../../runtime';
 import type { Sound } from '../../sound';
-import { startWhepPreview } from '../../webrtc';
+import { type PreviewExpectations, startWhepPreview } from '../../webrtc';
 import type { GuestList } from '../guestList';
 import { readStream, UNREADABLE } from '../rtmpInput/readStream';
 import { type Attempt, keepConnected } from './keepConnected';
@@ -26,6 +26,12 @@ import { type Attempt, keepConnected } from './keepConnected';
 const RECEIVING = { inputReady: true, inputStatus: 'receiving', status: 'receiving' } as const;
 const OFFLINE = { inputReady: false, inputStatus: 'offline', status: 'offline' } as const;
 const NO_SIZE = { videoWidth: undefined, videoHeight: undefined };
+/** An encoder may begin at any moment, and each try is one short request. */
+const LONGEST_ENCODER_PAUSE_MS = 4000;
+/** Of these tries, so that the service is asked about every half minute. */
+const CHECKS_INPUT_EVERY = 8;
+/** How long a guest's app may take to send on a new connection after the host has muted or unmuted them. */
+const SENDS_ANEW_WITHIN_MS = 15_000;
 const SENDING = ['connected', 'receiving', 'ready'];
 
 type Given = {
@@ -38,8 +44,14 @@ type Given = {
   addLog: (line: string) => void;
 };
 
+/** Half a second, then up to four. */
+const encoderPauseAfterMs = (failures: number): number => Math.min(LONGEST_ENCODER_PAUSE_MS, 250 * 2 ** failures);
+
+/** Some services offer an encoder's picture over WebRTC alone. */
 const isEncoderReceived = (relay: RelayRecord): boolean =>
-  isRtmpInput(relay) && (relay.activated === true || relay.isWatched === true) && streamAddressOf(relay) !== '';
+  isRtmpInput(relay) &&
+  (relay.activated === true || relay.isWatched === true) &&
+  (streamAddressOf(relay) !== '' || Boolean(relay.whepPreviewUrl && relay.authorization?.token));
 
 /** Does not depend on the layers: a guest who is not shown is still heard. */
 const isGuestReceived = (relay: RelayRecord): boolean =>
@@ -64,12 +76,19 @@ const isInOwnProduction = (state: StudioState): boolean =>
 const isHeldBack = ({ isCameraHeld, remoteVideoMuted }: GuestRelay): boolean =>
   isCameraHeld === true || remoteVideoMuted === true;
 
+/** The rest of its query may be a signature that changes with each answer. */
+const withStreamAlone = (address: string): string => {
+  const url = URL.parse(address);
+  const stream = url?.searchParams.get('stream');
+  return url && stream ? `${url.origin}${url.pathname}?stream=${stream}` : address;
+};
+
 /**
  * A connection is kept while this stays the same. Tokens may change with each answer; the next connection uses the
  * newest.
  */
 const addressOf = (relay: GuestRelay): string =>
-  (isRtmpInput(relay) && relay.streamId) || streamAddressOf(relay) || relay.whepPreviewUrl || '';
+  (isRtmpInput(relay) && relay.streamId) || streamAddressOf(relay) || withStreamAlone(relay.whepPreviewUrl ?? '');
 
 /** The name of a guest's channel without the prefix "guest:". */
 const voiceOf = ({ audioChannelName = '' }: GuestRelay): string => audioChannelName.replace(/^guest:/, '');
@@ -88,7 +107,17 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
     pictures.set(relayId, picture);
   };
 
-  const connectGuest = async (asked: RelayRecord, { signal, lost }: Attempt, hasStoodStill: boolean) => {
+  /** Without a track, the sound ends. */
+  const hear = (relay: RelayRecord, tracks: MediaStreamTrack[] = []) => {
+    if (isRtmpInput(relay) || streamAddressOf(relay)) sound.actions.setEncoderTrack(relay, tracks[0] ?? null);
+    else sound.actions.injectGuestTrack(voiceOf(relay), new MediaStream(tracks), guestNameOf(relay));
+  };
+
+  const connectGuest = async (
+    asked: RelayRecord,
+    { signal, lost }: Attempt,
+    known: Pick<PreviewExpectations, 'hasStoodStill' | 'hasBeenSilent' | 'isSentAnew'>,
+  ) => {
     const relay = () => list.find(asked.id);
     const { stream } = await startWhepPreview({
       url: asked.whepPreviewUrl ?? '',
@@ -96,26 +125,34 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
       iceServers: (asked.iceServers ?? []) as RTCIceServer[],
       signal,
       onStalled: lost,
-      hasStoodStill,
+      ...known,
       expectVideo: () => !relay()?.contributorVideoMuted && !relay()?.remoteVideoMuted,
       expectPictureToStart: () => {
-        const { webClient, contributorVideoMuted, remoteVideoMuted } = relay() ?? {};
-        return webClient === true && contributorVideoMuted === false && !remoteVideoMuted;
+        const { webClient, contributorVideoMuted, remoteVideoMuted, remoteAudioMuted } = relay() ?? {};
+        const mayComeLater = webClient === true || remoteAudioMuted === true;
+        return mayComeLater && contributorVideoMuted === false && !remoteVideoMuted;
       },
-      expectSound: () => !isSharedScreen(relay() ?? { id: '' }) && !relay()?.departed,
+      // While the host mutes them, many apps send no sound at all.
+      expectSound: () => {
+        const { departed, remoteAudioMuted } = relay() ?? {};
+        return !isSharedScreen(asked) && !departed && !remoteAudioMuted;
+      },
       onHeard: () => {
         list.patchRelay(asked.id, { isHeard: true });
         signal.addEventListener('abort', () => list.patchRelay(asked.id, { isHeard: false }));
       },
       // A shared screen on which nothing moves sends few pictures, so this says nothing about it.
       ...(!isSharedScreen(asked) && {
-        onVideoFlow: (videoFlowing) => list.patchRelay(asked.id, { videoFlowing, videoFlowingAt: Date.now() }),
+        onVideoFlow: (videoFlowing) => {
+          list.patchRelay(asked.id, { videoFlowing, videoFlowingAt: Date.now() });
+          if (videoFlowing && isRtmpInput(asked)) list.patchRelay(asked.id, RECEIVING);
+        },
       }),
     });
     if (signal.aborted) return;
     const [picture] = stream.getVideoTracks();
     if (picture) show(asked.id, picture);
-    sound.actions.injectGuestTrack(voiceOf(asked), new MediaStream(stream.getAudioTracks()), guestNameOf(asked));
+    hear(asked, stream.getAudioTracks());
     // With the camera off, forget the old size, so that their name stays in the tile until this connection brings a
     // picture.
     const noPicture = relay()?.contributorVideoMuted && NO_SIZE;
@@ -149,15 +186,29 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
     const change = (fields: Partial<GuestRelay>) => list.patchRelay(relayId, fields);
     const kind = () => (streamAddressOf(relay() ?? { id: '' }) ? 'RTMP' : 'WHEP');
     let lostBy = '';
+    let mutedAt = Number.NEGATIVE_INFINITY;
+    const noteMute = () => {
+      mutedAt = performance.now();
+    };
+    ended.addEventListener(
+      'abort',
+      watch(store, () => relay()?.remoteAudioMuted === true, noteMute),
+    );
     return keepConnected({
       store,
       ended,
+      ...(kind() === 'RTMP' && { pauseMsAfter: encoderPauseAfterMs }),
       connect: async (attempt) => {
         const asked = relay();
         if (!asked) return;
         if (asked.subscribeStatus !== 'connected') change({ subscribeStatus: 'connecting' });
         if (streamAddressOf(asked)) await connectEncoder(asked, attempt);
-        else await connectGuest(asked, attempt, lostBy === 'frames-stalled');
+        else
+          await connectGuest(asked, attempt, {
+            hasStoodStill: lostBy === 'frames-stalled',
+            hasBeenSilent: lostBy === 'sound-stalled',
+            isSentAnew: () => performance.now() - mutedAt < SENDS_ANEW_WITHIN_MS,
+          });
       },
       onLost: (reason) => {
         const lost = relay();
@@ -168,9 +219,12 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
       onFailure: (problem, _pauseMs, failures) => {
         const asked = relay();
         if (asked && failures === 1) addLog(`[remote] ${kind()} preview failed for ${guestNameOf(asked)}: ${problem}`);
-        change({ subscribeStatus: 'error', subscribeError: problem });
+        // Some services refuse the address until the encoder sends. Then nothing is wrong yet.
+        const isAwaited = asked !== undefined && isRtmpInput(asked) && !asked.inputReady;
+        change({ subscribeStatus: 'error', subscribeError: isAwaited ? '' : problem });
         // The token may have expired. For guests, the list brings a new one; for the encoder, ask for it.
-        if (asked && isRtmpInput(asked)) void checkInput();
+        const isDue = kind() === 'WHEP' || failures % CHECKS_INPUT_EVERY === 1;
+        if (asked && isRtmpInput(asked) && isDue) void checkInput();
       },
     });
   };
@@ -179,8 +233,7 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
     const ending = new AbortController();
     receive(relay.id, ending.signal);
     const end = () => {
-      if (streamAddressOf(relay)) sound.actions.setEncoderTrack(relay, null);
-      else sound.actions.injectGuestTrack(voiceOf(relay), new MediaStream());
+      hear(relay);
       ending.abort();
     };
     lines.set(relay.id, { address: addressOf(relay), end });

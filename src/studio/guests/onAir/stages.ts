@@ -2,7 +2,6 @@ import type { TallyState } from '../../../../bridge/guests/production';
 import { type Store, watchFields } from '../../../store';
 import type { Program } from '../../program';
 import {
-  type GuestRecord,
   guestNameOf,
   isAdmitted,
   isContributor,
@@ -16,9 +15,10 @@ import { guestBusId, isMasterSilent, type Sound } from '../../sound';
 import type { GuestControls } from '../guestControls';
 import type { GuestDecisions } from '../guestDecisions';
 import type { GuestList } from '../guestList';
+import { keepLinkGroup } from '../linkGroup';
 import { type AskProduction, wordsOf } from '../productionCalls';
 import { leadsProduction } from '../state';
-import { entryOf, hasLeftStage, isGuestShown } from './guestLayers';
+import { ENTERS_WITHIN_MS, entryOf, hasLeftStage, isGuestShown } from './guestLayers';
 import type { Places } from './places';
 
 export type GuestStage = 'hidden' | 'preview' | 'program';
@@ -29,7 +29,9 @@ type Given = {
   list: GuestList;
   places: Places;
   program: Pick<Program, 'onAir'>;
-  groups: Pick<Sound['guestGroups'], 'welcome' | 'followGroup'>;
+  groups: Pick<Sound['guestGroups'], 'welcome' | 'keepLinkGroup' | 'followGroup'>;
+  /** The operator's account. */
+  userId: string;
   decisions: Pick<GuestDecisions, 'setGuestAdmission' | 'revokeRemoteCameraSlot'> &
     Pick<GuestControls, 'setRemoteContributionVideoMuted' | 'setRemoteContributionAudioMuted'>;
   notices: Pick<Notices, 'showNoticeModal'>;
@@ -37,8 +39,6 @@ type Given = {
 };
 
 const tallyForStage = (stage: GuestStage): TallyState => (stage === 'hidden' ? 'idle' : stage);
-/** A guest who turns their camera on later than this after being admitted is not put on air automatically. */
-const ENTERS_WITHIN_MS = 60_000;
 const HAS_GONE = /revoked|ended|not found|no longer|disconnected|left/i;
 
 /** When the operator hides a guest who has left, no error needs to be shown. */
@@ -73,11 +73,11 @@ export const stageOf = (stage: string, isTwoScreen: boolean, seen: Seen): GuestS
  * Tells guests where they are seen. Their tally follows the layers on Vero and Preview, once the service confirms it.
  */
 export const createStages = (given: Given) => {
-  const { store, ask, list, places, program, groups, decisions, notices, addLog } = given;
+  const { store, ask, list, places, program, groups, userId, decisions, notices, addLog } = given;
   /** By relay id. Begins with the press that lets a guest in, before the service has answered. */
   const entering = new Map<string, Entry>();
   const awaitEntry = (relayId: string, { activeScene, system }: StudioState, isUnseen: boolean) =>
-    entering.set(relayId, { sceneId: activeScene, system, letInAt: performance.now(), isUnseen });
+    entering.set(relayId, { sceneId: activeScene, system, letInAt: Date.now(), isUnseen });
   /** People who wait to be admitted. */
   const atTheDoor = new Set<string>();
   /**
@@ -109,23 +109,21 @@ export const createStages = (given: Given) => {
     const before = relay.tallyError;
     // Hiding takes effect at once. Any other stage appears here only when the guest has been told.
     const isOff = stage === 'hidden';
+    const tallyState = tallyForStage(stage);
     list.patchRelay(id, { tallyStatus: 'saving', tallyPendingStage: stage, ...(isOff && { stage }) });
     if (!before) addLog(`[remote] requesting ${stage} tally for ${guestNameOf(relay)}.`);
     try {
-      const answer = await ask('setContributionTally', {
-        productionId,
-        contributionId,
-        tallyState: tallyForStage(stage),
-      });
-      const decided: Partial<GuestRecord> = { stage, tallyState: tallyForStage(stage), enabled: stage !== 'hidden' };
-      list.confirm(id, answer, {
-        ...decided,
+      const answer = await ask('setContributionTally', { productionId, contributionId, tallyState });
+      list.confirm(id, answer, { tallyState }, () => ({
+        stage,
+        tallyState,
+        enabled: !isOff,
         tallyStatus: 'idle',
         tallyPendingStage: undefined,
         tallyError: undefined,
         tallyConfirmedAt: performance.now(),
-      });
-      addLog(`[remote] contribution tally confirmed as ${tallyForStage(stage)} for ${guestNameOf(relay)}.`);
+      }));
+      addLog(`[remote] contribution tally confirmed as ${tallyState} for ${guestNameOf(relay)}.`);
       return true;
     } catch (failure) {
       const problem = wordsOf(failure, 'The guest could not be told where they are seen.');
@@ -154,19 +152,20 @@ export const createStages = (given: Given) => {
   const enter = (relay: RelayRecord) => {
     const entry = entering.get(relay.id);
     if (!entry) return;
-    const kind = entryOf(store.getState(), relay.id);
+    const { sceneId, system, letInAt, isUnseen } = entry;
+    const kind = entryOf(store.getState(), relay.id, letInAt);
     // A newcomer waits until their camera is on: an empty tile helps nobody.
     if (kind === 'new' && relay.contributorVideoMuted && !relay.webinarRole) return;
-    const { sceneId, system, letInAt, isUnseen } = entry;
     // The canvas now shows the other system (Studio or webinar).
     if (store.getState().system !== system) return;
     entering.delete(relay.id);
     // In a webinar, the stage places them.
     if (system === 'varbinar') return;
-    const isLate = isOnAir(store.getState()) && performance.now() - letInAt > ENTERS_WITHIN_MS;
-    if (isLate && !isUnseen && isSeenAtOnce())
+    if (isOnAir(store.getState()) && Date.now() - letInAt > ENTERS_WITHIN_MS) {
       addLog(`[remote] ${guestNameOf(relay)} has turned on their camera - off the canvas until shown.`);
-    if ((isUnseen || isLate) && isSeenAtOnce()) return;
+      return;
+    }
+    if (isUnseen && isSeenAtOnce()) return;
     if (kind === 'new') places.enter(relay.id, sceneId);
     if (kind === 'back') places.bringBack(relay.id);
   };
@@ -180,7 +179,8 @@ export const createStages = (given: Given) => {
     const { id, contributionId = '', ownerDevice = false, autoApproved } = relay;
     const wasWaiting = atTheDoor.delete(id);
     const isPressedHere = wasWaiting && entering.has(id);
-    if (relay.webinarRole || (isPressedHere && !isMasterSilent(state.channels))) return;
+    if (relay.webinarRole) return;
+    if (isPressedHere && !isMasterSilent(state.channels)) return keepLinkGroup(groups, relay, userId);
     if (!autoApproved && !(wasWaiting && leadsProduction(state))) return;
     // Returns a group only the first time.
     const group = groups.welcome(guestBusId(contributionId), ownerDevice);
@@ -330,7 +330,7 @@ export const createStages = (given: Given) => {
   };
 
   const stops = [
-    watchFields(store, ['relays', 'remoteSources', 'studioScreenMode'], follow),
+    watchFields(store, ['relays', 'remoteSources', 'studioScreenMode', 'remoteProduction'], follow),
     program.onAir.subscribe(follow),
   ];
   follow();

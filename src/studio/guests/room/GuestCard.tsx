@@ -75,13 +75,11 @@ const isHeardByViewers = ({ channels }: Hearing, name = ''): boolean =>
 
 type CardProps = { relay: RelayRecord; pendingKey: string; run: Run };
 
-const GuestTools = ({ relay, pendingKey, run }: CardProps) => {
+/** Takes them out of the picture, or brings them into it. */
+const PictureKey = ({ relay, pendingKey, run }: CardProps) => {
   const { actions } = useGuests();
   const isTwoScreen = useStudio((state) => state.studioScreenMode !== 'single');
-  const isMutedHere = useStudio(({ channels }) => channels[relay.audioChannelName ?? '']?.muted === true);
-  const { id, stage, contributorSelfMuted = false, contributorVideoMuted = false } = relay;
-  const isMutedByHost = isMutedHere || relay.remoteAudioMuted === true;
-  const isDarkByHost = relay.isCameraHeld || relay.remoteVideoMuted === true;
+  const { id, stage } = relay;
   const name = guestNameOf(relay);
   const isInScene = useStudio((state) => isInScenes(state, id));
   const isInPicture = useIsOnVero(relay) || isInScene;
@@ -91,20 +89,32 @@ const GuestTools = ({ relay, pendingKey, run }: CardProps) => {
   const picture = isInPicture ? `Take ${name} out of the picture` : `Bring ${name} into the picture`;
   // With two screens, a guest goes to Preview first and on air with the next TAKE.
   const shown = isTwoScreen && stage !== 'program' ? 'preview' : 'program';
+  return (
+    <IconButton
+      icon={isInPicture ? MonitorUp : MonitorOff}
+      label={picture}
+      data-tip={isShownElsewhere ? `Your other Studio shows ${name}. Turn off their camera here.` : picture}
+      isLit={isInPicture}
+      disabled={isBusy || isShownElsewhere}
+      onClick={() =>
+        run(`stage:${id}`, () => actions.setRelayStage(id, isInPicture ? 'hidden' : shown, { force: !isInPicture }))
+      }
+    />
+  );
+};
+
+/** Their sound and their camera. Somebody who waits to join can be let in without either. */
+const MuteKeys = ({ relay }: Pick<CardProps, 'relay'>) => {
+  const { actions } = useGuests();
+  const isMutedHere = useStudio(({ channels }) => channels[relay.audioChannelName ?? '']?.muted === true);
+  const { id, contributorSelfMuted = false, contributorVideoMuted = false } = relay;
+  const isMutedByHost = isMutedHere || relay.remoteAudioMuted === true;
+  const isDarkByHost = relay.isCameraHeld || relay.remoteVideoMuted === true;
+  const name = guestNameOf(relay);
   const isMuted = isMutedByHost || contributorSelfMuted;
   const isDark = isDarkByHost || contributorVideoMuted;
   return (
     <>
-      <IconButton
-        icon={isInPicture ? MonitorUp : MonitorOff}
-        label={picture}
-        data-tip={isShownElsewhere ? `Your other Studio shows ${name}. Turn off their camera here.` : picture}
-        isLit={isInPicture}
-        disabled={isBusy || isShownElsewhere}
-        onClick={() =>
-          run(`stage:${id}`, () => actions.setRelayStage(id, isInPicture ? 'hidden' : shown, { force: !isInPicture }))
-        }
-      />
       <IconButton
         icon={isMuted ? MicOff : Mic}
         label={`${isMutedByHost ? 'Restore' : 'Mute'} audio for ${name}`}
@@ -169,8 +179,9 @@ export const GuestCard = ({ relay, pendingKey, run }: CardProps) => {
             </Button>
           </>
         ) : (
-          <GuestTools relay={relay} pendingKey={pendingKey} run={run} />
+          <PictureKey relay={relay} pendingKey={pendingKey} run={run} />
         )}
+        <MuteKeys relay={relay} />
         <IconButton
           icon={UserX}
           label={`Remove ${name} from this production`}

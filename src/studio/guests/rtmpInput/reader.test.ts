@@ -49,8 +49,10 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+type Sent = { seconds: number; ppm?: number; oldMs?: number; soundLateMs?: number };
+
 /** Sends 30 pictures a second to a queue, by the sender's clock, and records when each is shown. */
-const play = async ({ seconds, ppm = 0, oldMs = 0 }: { seconds: number; ppm?: number; oldMs?: number }) => {
+const play = async ({ seconds, ppm = 0, oldMs = 0, soundLateMs = 0 }: Sent) => {
   const time = createSenderTime();
   const shown: { sentMs: number; atMs: number }[] = [];
   let closed = 0;
@@ -59,7 +61,8 @@ const play = async ({ seconds, ppm = 0, oldMs = 0 }: { seconds: number; ppm?: nu
   );
   const startedMs = performance.now();
   const send = (sentMs: number) => {
-    time.arrived(sentMs, performance.now());
+    time.arrived('picture', sentMs, performance.now());
+    if (sentMs >= soundLateMs) time.arrived('sound', sentMs - soundLateMs, performance.now());
     queue({ timestamp: sentMs * 1000, close: () => (closed += 1) } as unknown as VideoFrame);
   };
   for (let sentMs = 0; sentMs < oldMs; sentMs += 33) send(sentMs);
@@ -76,6 +79,13 @@ test.each([500, -500])('an encoder whose clock is off by %i ppm is followed for 
   const { shown, startedMs } = await play({ seconds: 600, ppm });
   const delays = shown.slice(30).map(({ sentMs, atMs }) => atMs - startedMs - sentMs * (1 - ppm / 1e6));
   expect(Math.max(...delays) - Math.min(...delays)).toBeLessThan(10);
+});
+
+test('pictures wait for a sound that is sent later', async () => {
+  const { shown, startedMs } = await play({ seconds: 3, soundLateMs: 600 });
+  const delays = shown.filter(({ sentMs }) => sentMs > 1000).map(({ sentMs, atMs }) => atMs - startedMs - sentMs);
+  expect(Math.min(...delays)).toBeGreaterThan(660);
+  expect(Math.max(...delays)).toBeLessThan(680);
 });
 
 test("only the newest picture of the server's buffer is shown", async () => {

@@ -79,7 +79,7 @@ const openDecoders = ({ show, hear }: Tracks) => {
       needsKey ||= 'picture' in read;
       return;
     }
-    time.arrived(piece.atMs, performance.now());
+    time.arrived(piece.kind, piece.atMs, performance.now());
     const { isKey, timestampUs: timestamp, data } = read;
     if (piece.kind === 'sound') {
       if (soundDecoder.state === 'configured')

@@ -2,8 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { VarNeloBridge } from '../../../../bridge/mainWindow';
 import type { KeptRtmpInput, RtmpInput } from '../../../../bridge/media/media';
 import { findRtmpInput } from '../../remote';
-import type { StudioState } from '../../runtime';
+import { openNotices, type StudioState } from '../../runtime';
 import { createTestProduction } from '../production.fixture';
+import type { FromReader } from './messages';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -19,7 +20,6 @@ const answerOf = (streamId: string, streamKey: string, inputReady = false): Rtmp
   sourceType: 'external-rtmp',
   viewerLabel: '',
   ingestServerUrl: 'rtmp://media.test/live/',
-  // Without an address, nothing is received in this test.
   previewUrl: '',
   playbackUrl: '',
   whepPreviewUrl: '',
@@ -42,13 +42,19 @@ const openStudio = async (
     ended: [] as unknown[],
     /** The service leaves out everything that was not asked for. */
     isTerse: false,
+    /** Without an address, nothing is received. */
+    preview: {} as Partial<RtmpInput>,
+    checks: 0,
     kept,
     refusal,
   };
   const answer = async () => {
     if (service.refusal) return { ok: false as const, ...service.refusal };
     const relay = answerOf(`s${service.streams}`, service.key, service.isReceiving);
-    return { ok: true as const, relay: { ...relay, ...(service.isTerse && { ingestServerUrl: '' }) } };
+    return {
+      ok: true as const,
+      relay: { ...relay, ...service.preview, ...(service.isTerse && { ingestServerUrl: '' }) },
+    };
   };
   const media: VarNeloBridge['media'] = {
     createObsRtmpRelay: () => {
@@ -56,6 +62,7 @@ const openStudio = async (
       return answer();
     },
     getThirdPartyRtmpStatus: async () => {
+      service.checks += 1;
       const given = await answer();
       return given.ok && service.isTerse ? { ...given, relay: { ...given.relay, streamKey: '' } } : given;
     },
@@ -128,6 +135,7 @@ test('the last key that was requested counts, even if the answer was lost', asyn
   await actions.regenerateObsRtmpKey();
   expect(input()).toMatchObject({ streamKey: 'key-9', activated: false });
   expect(layers()).toEqual([]);
+  expect(openNotices(store.getState()).map(({ title }) => title)).toEqual(['Stream Key Refresh Failed']);
 });
 
 test('a key or a server that an answer leaves out stays as it was', async () => {
@@ -141,8 +149,8 @@ test('a key or a server that an answer leaves out stays as it was', async () => 
   expect(input()).toMatchObject({ streamKey: 'key-2', ingestServerUrl: 'rtmp://media.test/live/' });
 });
 
-test('if the service has forgotten the input, the same layers show the new one', async () => {
-  const { actions, service, input, layers } = await openWithInput();
+test('if the service has forgotten the input, the same layers show the new one, and a notice asks for its key', async () => {
+  const { actions, service, input, layers, store } = await openWithInput();
   actions.addObsRtmpRelayToPreview();
   service.refusal = { status: 404, message: 'This input has ended.' };
   await actions.refreshObsRtmpStatus();
@@ -153,6 +161,62 @@ test('if the service has forgotten the input, the same layers show the new one',
   await vi.advanceTimersByTimeAsync(8000);
   expect(input()).toMatchObject({ streamKey: 'key-5', streamId: 's2', activated: true });
   expect(layers()).toEqual(['OBS RTMP 1 shown']);
+  expect(store.getState().noticeModal?.title).toBe('The RTMP input has a new stream key');
+});
+
+test('while an encoder is awaited, a refused address is no fault, and it is tried every few seconds', async () => {
+  let tries = 0;
+  class RefusedWorker extends EventTarget {
+    onmessage = (_: { data: FromReader }) => {};
+    postMessage = () => {
+      tries += 1;
+      queueMicrotask(() => this.onmessage({ data: { kind: 'ended', reason: 'refused' } }));
+    };
+    terminate = () => {};
+  }
+  vi.stubGlobal('Worker', RefusedWorker).stubGlobal(
+    'MediaStreamTrackGenerator',
+    class {
+      stop = () => {};
+    },
+  );
+  const { actions, service, input } = await openStudio();
+  service.preview = { previewUrl: 'https://media.test/input.flv' };
+  const stopLooking = actions.watchRtmpInput(() => {});
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(input()?.subscribeError).toBe('');
+  expect(tries).toBeGreaterThan(15);
+  service.isReceiving = true;
+  await vi.advanceTimersByTimeAsync(8000);
+  expect(input()?.subscribeError).toMatch(/^The RTMP input could not be opened/);
+
+  actions.addObsRtmpRelayToPreview();
+  stopLooking();
+  service.isReceiving = false;
+  service.checks = 0;
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  expect(input()?.subscribeError).toBe('');
+  expect(service.checks).toBeLessThan(130);
+  vi.unstubAllGlobals();
+});
+
+test('an input that the service offers over WebRTC alone is received, too', async () => {
+  const opened: unknown[] = [];
+  class Peer {
+    constructor(configuration: RTCConfiguration) {
+      opened.push(configuration.iceServers);
+      throw new Error('There is no network in this test.');
+    }
+  }
+  vi.stubGlobal('RTCPeerConnection', Peer);
+  const iceServers = [{ urls: 'turn:media.test' }];
+  const { actions, service } = await openStudio();
+  const authorization = { scheme: 'Bearer', token: 'view' };
+  service.preview = { whepPreviewUrl: 'https://media.test/whep', authorization, iceServers };
+  actions.watchRtmpInput(() => {});
+  await settle();
+  expect(opened).toEqual([iceServers]);
+  vi.unstubAllGlobals();
 });
 
 test('a new page takes over the input of the page that died', async () => {
@@ -181,7 +245,7 @@ test('after the next start the encoder has its place in the scene, even if the s
 });
 
 test('the last layer ends the input at the service; until that is certain it is off the canvas, and can be tried again', async () => {
-  const { actions, service, input, layers, channels } = await openWithInput();
+  const { actions, service, input, layers, channels, store } = await openWithInput();
   actions.addObsRtmpRelayToPreview();
   service.refusal = { message: 'Not now.' };
   await expect(actions.revokeRemoteCameraSlot(input()?.id ?? '')).rejects.toThrow('Not now.');
@@ -190,6 +254,12 @@ test('the last layer ends the input at the service; until that is certain it is 
   await actions.revokeRemoteCameraSlot(input()?.id ?? '');
   expect([service.ended, service.kept, input(), layers()]).toEqual([['s1'], null, undefined, []]);
   expect(channels()).not.toContain('OBS Audio');
+
+  service.key = 'key-2';
+  actions.watchRtmpInput(() => {});
+  await settle();
+  // The operator knows that the old key is over.
+  expect([input()?.streamKey, store.getState().noticeModal]).toEqual(['key-2', null]);
 });
 
 test('without server and key the dialog has nothing to show, and the operator reads why', async () => {

@@ -8,16 +8,23 @@ import { canvasesOf } from '../../scenes';
 import type { GuestList } from '../guestList';
 import type { Places } from '../onAir/places';
 import { UnknownToService, wordsOf } from '../productionCalls';
+import { createCopiedKey } from './copiedKey';
 
 const NOT_FOUND = 404;
 const CHECK_EVERY_MS = 3000;
 const CHECK_RECEIVED_EVERY_MS = 8000;
 const LONGEST_TITLE = 100;
+const NEW_KEY = {
+  title: 'The RTMP input has a new stream key',
+  text: 'Copy it into your encoder. You find it under “Add source”, “RTMP input”.',
+  isInCorner: true,
+};
 
 type Given = {
   store: Store<StudioState>;
   bridge: Pick<VarNeloBridge, 'media' | 'stream'>;
   userId: string;
+  storage: Storage;
   token: () => string;
   list: Pick<GuestList, 'putInput' | 'remove' | 'patchRelay'>;
   places: Pick<Places, 'drop' | 'hideEverywhere' | 'enter'>;
@@ -36,8 +43,8 @@ const credentialsOf = ({ streamId, ingestServerUrl, streamKey, keyVersion }: Rtm
  * The status and the preview in an answer. It leaves out the fields for the canvas and the sound, which only the
  * operator changes. An answer without a preview address leaves the known one.
  */
-const newsIn = ({ previewUrl, playbackUrl, whepPreviewUrl, authorization, ...more }: RtmpInput) => ({
-  ...((previewUrl || whepPreviewUrl) && { previewUrl, playbackUrl, whepPreviewUrl, authorization }),
+const newsIn = ({ previewUrl, playbackUrl, whepPreviewUrl, authorization, iceServers, ...more }: RtmpInput) => ({
+  ...((previewUrl || whepPreviewUrl) && { previewUrl, playbackUrl, whepPreviewUrl, authorization, iceServers }),
   inputReady: more.inputReady,
   inputStatus: more.inputStatus,
   status: more.status,
@@ -64,8 +71,9 @@ const showsInput = ({ remoteSources }: Composition): boolean =>
 const isInScenes = (state: StudioState): boolean => canvasesOf(state).some(showsInput);
 
 /** Studio's one input for an outside encoder: its server, its key and its status. */
-export const createRtmpInput = ({ store, bridge, token, list, places, notices, addLog, userId }: Given) => {
+export const createRtmpInput = ({ store, bridge, token, list, places, notices, addLog, userId, storage }: Given) => {
   const { media } = bridge;
+  const copiedKey = createCopiedKey(storage);
   let opening: Promise<void> | undefined;
   let renewing: Promise<void> | undefined;
   /** The answer to a request for a new key was lost, so the next status check must bring the valid key. */
@@ -87,6 +95,7 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
       'Could not get the RTMP details. Please try again.',
     );
     isKeyUncertain = false;
+    if (copiedKey.replaceWith(input.streamKey)) notices.showNoticeModal(NEW_KEY);
     const before = find();
     list.putInput({
       enabled: true,
@@ -122,7 +131,10 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
       // The key may have been replaced in the meantime.
       if (find()?.streamKey !== asked.streamKey) return true;
       const isNewKey = takesKey && isKeyUncertain && answer.streamKey !== '';
-      if (isNewKey) isKeyUncertain = false;
+      if (isNewKey) {
+        isKeyUncertain = false;
+        copiedKey.replaceWith(answer.streamKey);
+      }
       lastTrouble = '';
       list.patchRelay(asked.id, { ...newsIn(answer), ...(isNewKey && credentialsOf(answer)) });
       return true;
@@ -169,6 +181,7 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
         'Could not create a new Stream Key. Please try again.',
       );
       isKeyUncertain = false;
+      copiedKey.replaceWith(input.streamKey);
       const before = find();
       if (!before) return;
       const waiting = { inputReady: false, inputStatus: 'waiting', status: 'waiting', activated: false };
@@ -217,6 +230,7 @@ export const createRtmpInput = ({ store, bridge, token, list, places, notices, a
     if (!answer) throw new Error('This version of Studio cannot remove the RTMP input.');
     if (!answer.ok && answer.status !== NOT_FOUND)
       throw new Error(answer.message || 'Could not confirm that the RTMP input was removed. Please try again.');
+    copiedKey.forget();
     list.remove([id]);
     places.drop([id]);
     addLog('[relay] OBS / RTMP input removed from Studio.');

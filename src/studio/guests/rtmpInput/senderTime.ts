@@ -1,3 +1,5 @@
+import type { FlvPiece } from './flv';
+
 /** The sound is buffered for this long before it is played, so pictures are held back as long. */
 export const HELD_MS = 70;
 /** The pieces that arrive fastest within this time show the difference between the two clocks. */
@@ -8,17 +10,25 @@ const SETTLED_AFTER_MS = 100;
 
 /**
  * Says when the pictures of an encoder are due. The encoder's clock drifts away from this computer's over hours. The
- * sound is played slightly faster or slower to make up for that, and the pictures have to stay in time with it.
+ * sound is played slightly faster or slower to make up for that, and the pictures have to stay in time with it. Some
+ * encoders send it later than the pictures of the same moment, so once there is sound, it alone counts.
  */
 export const createSenderTime = () => {
   let apartMs = Number.POSITIVE_INFINITY;
   let apartBeforeMs = Number.POSITIVE_INFINITY;
   let comparedSinceMs = 0;
   let caughtUpAtMs = 0;
+  let hasSound = false;
   const least = () => Math.min(apartMs, apartBeforeMs);
 
   return {
-    arrived: (sentMs: number, nowMs: number) => {
+    arrived: (kind: FlvPiece['kind'], sentMs: number, nowMs: number) => {
+      if (kind === 'picture' && hasSound) return;
+      if (kind === 'sound' && !hasSound) {
+        hasSound = true;
+        apartMs = Number.POSITIVE_INFINITY;
+        apartBeforeMs = Number.POSITIVE_INFINITY;
+      }
       const offMs = nowMs - sentMs;
       if (offMs < least() - CATCHES_UP_BY_MS) caughtUpAtMs = nowMs;
       if (nowMs - comparedSinceMs > COMPARED_MS) {

@@ -51,8 +51,17 @@ export const createGuestChannels = ({
       inputs.set(name, track ? receivedInput(track, players.play(track)) : null);
       if (track) addLog(`[audio] guest audio channel ${name} attached to the mix`);
     },
-    /** An encoder has its own clock, as a device has. Its track is stopped when it leaves the mix. */
-    setEncoderTrack: (relay: GuestRelay, track: MediaStreamTrack | null): void =>
-      inputs.set(guestAudioChannelName(relay), track && deviceInput(track)),
+    /**
+     * An encoder has its own clock, as a device has. Its track is stopped when it leaves the mix. If it comes over WebRTC,
+     * it needs a player like that of a guest.
+     */
+    setEncoderTrack: (relay: GuestRelay, track: MediaStreamTrack | null): void => {
+      const stopPlayer = track ? players.play(track) : () => {};
+      const stop = () => {
+        stopPlayer();
+        track?.stop();
+      };
+      inputs.set(guestAudioChannelName(relay), track && { ...deviceInput(track), stop });
+    },
   };
 };

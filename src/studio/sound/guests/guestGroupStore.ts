@@ -12,6 +12,7 @@ import {
   type NestedFlags,
   normalizeGroupLabel,
   normalizeGuestGroups,
+  resolveGuestGroup,
   STAGE_GROUP_ID,
 } from './guestGroups';
 
@@ -75,6 +76,19 @@ export const createGuestGroupStore = (storage: Storage) => {
       const id = isOperator ? STAGE_GROUP_ID : BACKSTAGE_GROUP_ID;
       setText('assigned', bus, id);
       return listGuestGroups(getState()).find((group) => group.id === id);
+    },
+    /** Gives a guest the group of their link for good. They keep it when they come back, also by another link. */
+    keepLinkGroup: (bus: string, linkKeys: readonly (string | undefined)[]): void => {
+      if (!getState().assigned[bus]) setText('assigned', bus, resolveGuestGroup(getState(), bus, linkKeys));
+    },
+    /** For a guest who is back on another bus. */
+    handOn: (before: string, now: string): void => {
+      const { assigned, exceptions, seen } = getState();
+      const busNow = (bus: string) => (bus === before ? now : bus);
+      const moved = <Value>({ [before]: own, ...others }: Record<string, Value>): Record<string, Value> =>
+        own === undefined ? others : { ...others, [now]: own };
+      const flags = Object.entries(moved(exceptions)).map(([channel, targets]) => [channel, moved(targets)]);
+      change({ assigned: moved(assigned), exceptions: Object.fromEntries(flags), seen: seen.map(busNow) });
     },
     setLinkDefault: (linkKey: string, group: string): void => {
       if (isKnown(group)) setText('linkDefaults', linkKey, group);

@@ -81,13 +81,15 @@ export const whoHears = ({ channels, talkback, ...choices }: Choices): Hearing =
   return { guests, channels: Object.fromEntries(present.flatMap(routed)) };
 };
 
-/** Whether viewers hear somebody who waits at the door as soon as they are let in. */
-export const isHeardOnceLetIn = (relayId: string, choices: GuestChoices): boolean => {
+/** Whether viewers hear somebody who waits at the door once they are let in, and Vero is not muted. */
+export const isHeardOnceLetIn = (relayId: string, { channels, ...choices }: Choices): boolean => {
   const groups = groupsIn(choices, choices.groups);
   const relays = choices.relays
     .filter(({ id }) => id === relayId)
     .map((relay) => withFields(relay, { admissionStatus: 'approved' }));
-  return guestsByGroup(activeGuestKeys(relays), { ...choices, relays, groups }).some(({ group }) =>
-    isGroupOnAir(groups, group),
+  // While Vero is muted, newcomers start backstage, whatever their link says.
+  const keepsGroup = (bus: string) => !isMasterSilent(channels) || groups.assigned[bus] !== undefined;
+  return guestsByGroup(activeGuestKeys(relays), { ...choices, relays, groups }).some(
+    ({ bus, group }) => isGroupOnAir(groups, group) && keepsGroup(bus),
   );
 };

@@ -18,6 +18,7 @@ import { guestBusId } from '../model/routing';
 import { isSilent } from '../model/solo';
 import { isMicrophoneLost } from '../surfaces/MicrophoneRecovery';
 import { areOnlyGuestsHeard, besidesMic, heardDuringTalk } from './othersOn';
+import { unheardGuests } from './unheardGuests';
 
 const NAMES = new Intl.ListFormat('en-GB');
 const ONLY_GUESTS = 'Only your guests are heard.';
@@ -82,15 +83,33 @@ const useAlert = (alertOf: typeof soundAlertOf): string | undefined => {
   return useStore(alerts, (text) => text);
 };
 
+/** Guests may wait for their part, so this is no alert. */
+const useUnheardGuests = () => {
+  const { hearing, guestGroups } = useSound();
+  const store = useStudioStore();
+  const unheard = useMemo(() => {
+    const situation = () => ({ state: store.getState(), hearing: hearing.getState(), groups: guestGroups.getState() });
+    return derive([store, hearing, guestGroups], situation, unheardGuests);
+  }, [store, hearing, guestGroups]);
+  return { text: useStore(unheard, (told) => told?.text), tip: useStore(unheard, (told) => told?.tip) };
+};
+
 export const SoundAlert = () => {
   const alert = useAlert(soundAlertOf);
   const spoken = useAlert(spokenAlertOf);
+  const unheard = useUnheardGuests();
   const isMusicMode = useStore(useSound().processing, ({ musicMode }) => musicMode);
-  const text = alert ?? (isMusicMode ? 'Music Mode is on.' : undefined);
+  const text = alert ?? unheard.text ?? (isMusicMode ? 'Music Mode is on.' : undefined);
   return (
     <>
-      <span className={`${alert ? 'mixer-alert' : 'note'} grow cut`} title={text}>
+      <span
+        className={`${alert ? 'mixer-alert' : 'note'} grow cut`}
+        title={text && text === unheard.text ? `${text} ${unheard.tip}` : text}
+      >
         {text}
+      </span>
+      <span className="hidden-text" role="status">
+        {unheard.text && `${unheard.text} ${unheard.tip}`}
       </span>
       {/* Stays in the page while it is empty: only then do screen readers read a new text out. */}
       <span className="hidden-text" role="alert">

@@ -1,6 +1,7 @@
 import {
   EmptyVeroAlert,
   GapNotice,
+  HiddenWindowNotice,
   LostWindowNotice,
   MissedNotices,
   NotOnVero,
@@ -65,6 +66,7 @@ export const ShowNotices = ({ isAlone = false }: { isAlone?: boolean }) => {
       <EmptyVeroAlert />
       <NotOnVero />
       <LostWindowNotice />
+      <HiddenWindowNotice />
       <SoloOver />
       <MonitorNotice />
       <CornerNotices isAlone={isAlone} />

@@ -1,0 +1,103 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ContributionRecord } from '../../../../bridge/guests/production';
+import { createTestProduction } from '../production.fixture';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+const pass = (milliseconds = 10) => vi.advanceTimersByTimeAsync(milliseconds);
+
+/** Ana is on air at half volume, in a place and a group of her own. */
+const openShow = async () => {
+  const studio = createTestProduction();
+  const { store, world, guests, groups } = studio;
+  const come = async (id: string, fields: Partial<ContributionRecord> = {}) => {
+    studio.arrive(id, { userId: 'u-ana', label: 'Ana', ...fields });
+    await pass();
+    if (studio.relay(id)?.admissionStatus === 'pending')
+      await guests.actions.setGuestAdmission(`production:${id}`, 'approved');
+    await pass();
+  };
+  const lose = async (id: string) => {
+    world.contributions = world.contributions.filter((one) => one.id !== id);
+    world.changed('people');
+    await pass();
+  };
+  await pass();
+  await come('first');
+  groups.set('guest:first', 'experts');
+  store.update(({ channels, remoteSources, ...state }) => ({
+    ...state,
+    channels: { ...channels, 'guest:first': { ...channels['guest:first'], gain: 37, muted: false } },
+    remoteSources: remoteSources.map((layer) => ({ ...layer, x: 77 })),
+  }));
+  studio.take();
+  const shown = () => store.getState().remoteSources.filter(({ visible }) => visible);
+  return { ...studio, come, lose, shown };
+};
+
+test.each<[string, Partial<ContributionRecord>, { isNoticedLate?: boolean }]>([
+  ['is approved again', {}, {}],
+  ['has a link without approval', { admissionStatus: 'approved', autoApproved: true }, {}],
+  ['is back before the service has missed her', {}, { isNoticedLate: true }],
+])('a guest who comes back with a new contribution and %s is there once, as before', async (_how, fields, given) => {
+  const { come, lose, shown, store, groups, vero } = await openShow();
+  if (!given.isNoticedLate) await lose('first');
+  await come('second', fields);
+  if (given.isNoticedLate) {
+    await pass(20_000);
+    await lose('first');
+  }
+  expect(shown()).toMatchObject([{ relayId: 'production:second', x: 77 }]);
+  expect(store.getState().channels['guest:second']?.gain).toBe(37);
+  expect(groups.get('guest:second')).toBe('experts');
+  expect(vero.getState().composition.remoteSources).toEqual([]);
+});
+
+test('the second device of an account is a guest of its own, also when the first loses its line later', async () => {
+  const { come, lose, shown } = await openShow();
+  await come('phone');
+  expect(shown()).toHaveLength(2);
+  await pass(70_000);
+  await lose('first');
+  expect(shown().map(({ relayId }) => relayId)).toEqual(['production:first', 'production:phone']);
+});
+
+test('the picture of a guest who has hung up goes at once, and their place waits for them', async () => {
+  const { world, store, come, relay, shown } = await openShow();
+  world.contributions = world.contributions.map((one) => ({ ...one, status: 'disconnected', endedReason: 'left' }));
+  world.changed('people');
+  await pass();
+  expect([relay('first'), store.getState().absentGuests]).toEqual([undefined, []]);
+  await pass(120_000);
+  expect(shown()).toEqual([]);
+  world.contributions = [];
+  await come('first');
+  expect(shown()).toMatchObject([{ x: 77 }]);
+});
+
+test('an interpreter who comes back while Vero is muted is in the group of her link, and a newcomer is backstage', async () => {
+  const { world, store, come, lose, groups } = await openShow();
+  world.landing.set('i1', 'stage');
+  await come('interpreter', { inviteId: 'i1', userId: 'u-eva' });
+  await lose('interpreter');
+  store.update(({ channels, ...state }) => ({
+    ...state,
+    channels: { ...channels, Master: { gain: 75, muted: true } },
+  }));
+  await pass(120_000);
+  await come('interpreter', { inviteId: 'i2', userId: 'u-eva' });
+  await come('newcomer', { inviteId: 'i1', userId: 'u-cem' });
+  expect([groups.get('guest:interpreter'), groups.get('guest:newcomer')]).toEqual(['stage', 'backstage']);
+});
+
+test.each([
+  { was: 'only heard for an hour', insideMs: 3_600_000, seen: 1 },
+  { was: 'there for a moment without her camera', insideMs: 20_000, seen: 2 },
+])('who was $was comes back with a camera: $seen in the picture', async ({ insideMs, seen }) => {
+  const { come, lose, shown } = await openShow();
+  await come('interpreter', { userId: 'u-eva', videoMuted: true });
+  await pass(insideMs);
+  await lose('interpreter');
+  await come('interpreter', { userId: 'u-eva', videoMuted: false });
+  expect(shown()).toHaveLength(seen);
+});

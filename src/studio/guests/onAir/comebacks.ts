@@ -1,0 +1,74 @@
+import { contributionIdOf, isGuestGone, partOf, remoteLayerId, shareRelayId } from '../../remote';
+import type { StudioState } from '../../runtime';
+import { type CanvasChange, changeEveryCanvas } from '../../scenes';
+import { guestChannelId, restingChannelsOf } from '../../sound';
+
+/** By then, the service has noticed that the connection of somebody who has joined again is gone. */
+const NOTICED_WITHIN_MS = 60_000;
+
+/** The ids of one person's relays: the one that they had, and the one with which they are back. */
+export type Comeback = { before: string; now: string };
+
+/**
+ * Finds somebody who is back with a new contribution. Whoever is still connected keeps everything, because one account may
+ * join with several devices.
+ */
+export const findComeback = (state: StudioState): Comeback | undefined => {
+  const { relays, metGuests } = state;
+  const here = relays.filter((relay) => relay.contributionId && !isGuestGone(relay));
+  const isHere = (relayId: string) => here.some(({ id }) => id === relayId);
+  const since = Date.now() - NOTICED_WITHIN_MS;
+  for (const relay of here) {
+    const { id: now, contributorUserId: userId, productionId } = relay;
+    const isNew = (metGuests[now]?.cameAt ?? Date.now()) > since;
+    if (!userId || !isNew || partOf(relay, state) !== 'by group') continue;
+    const before = Object.entries(metGuests).findLast(
+      ([id, met]) => met.userId === userId && met.productionId === productionId && !isHere(id),
+    );
+    if (before) return { before: before[0], now };
+  }
+  return undefined;
+};
+
+/** Their layers, and those of the screen that they shared, go to the relay with which they are back. */
+export const withLayersBack =
+  ({ before, now }: Comeback): CanvasChange =>
+  (canvas) => {
+    const relayIds = new Map([
+      [before, now],
+      [shareRelayId(before), shareRelayId(now)],
+    ]);
+    const layerIds = new Map([...relayIds].map((ids) => ids.map(remoteLayerId) as [string, string]));
+    const idNow = (id: string) => layerIds.get(id) ?? id;
+    const theirs = canvas.remoteSources.filter(({ relayId = '' }) => relayIds.has(relayId));
+    if (theirs.length === 0) return canvas;
+    const replaced = new Set(theirs.map(({ relayId = '' }) => relayIds.get(relayId)));
+    const others = canvas.remoteSources.filter(({ relayId }) => !replaced.has(relayId));
+    const kept = new Set(others.map(({ id }) => id));
+    return {
+      ...canvas,
+      remoteSources: others.map((layer) => {
+        const relayId = relayIds.get(layer.relayId ?? '');
+        return relayId ? { ...layer, id: idNow(layer.id), mediaOwnerId: remoteLayerId(relayId), relayId } : layer;
+      }),
+      layerOrder: canvas.layerOrder
+        .filter((id) => kept.has(id) || !canvas.remoteSources.some((layer) => layer.id === id))
+        .map(idNow),
+    };
+  };
+
+/** They keep their place, their volume, and what is noted about them. */
+export const withComeback = (state: StudioState, comeback: Comeback): StudioState => {
+  const { before, now } = comeback;
+  const { [before]: met, ...others } = state.metGuests;
+  const [channelBefore, channel] = [before, now].map((id) => guestChannelId(contributionIdOf(id))) as [string, string];
+  const { [channelBefore]: settings = state.restingChannels[channelBefore] } = restingChannelsOf(state.channels);
+  const present = state.channels[channel];
+  return {
+    ...changeEveryCanvas(state, withLayersBack(comeback)),
+    absentGuests: state.absentGuests.filter(({ id }) => id !== before),
+    metGuests: met ? { ...others, [now]: { ...met, at: Date.now() } } : others,
+    ...(settings && { restingChannels: { ...state.restingChannels, [channel]: settings } }),
+    ...(settings && present && { channels: { ...state.channels, [channel]: { ...present, ...settings } } }),
+  };
+};
