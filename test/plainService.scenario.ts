@@ -55,7 +55,7 @@ test('a show to a platform and to an own server survives a lost line, and ends s
   expect(await broadcasts()).toBe(begun);
 });
 
-test('a guest is on Vero without a gap, also while muted, and is there once after a crash and after a new start', async ({
+test('a guest stays on Vero while muted, is back after a crash of the page, and is not there twice when she joins again', async ({
   enter,
 }) => {
   const { page, service, studio, computer } = await enter(EVERYTHING);
