@@ -78,17 +78,19 @@ test('a guest stays on Vero while muted, is back after a crash of the page, and 
 
   const ada = await come(page);
   await eventually(ada.state, ({ tallyState }) => tallyState === 'preview');
+  await service.clearRequests();
+  const connections = async () => (await service.requests('webrtc/whep/')).length;
   await take(page);
   const program = await watch(page, 'program');
   await program.until(isSeen);
   await eventually(ada.state, ({ tallyState }) => tallyState === 'program');
-  await service.clearRequests();
+  expect(await connections()).toBe(0);
   await page.getByRole('button', { name: 'Mute Ada', exact: true }).click();
   await eventually(ada.state, ({ controls }) => (controls as { audioMuted: boolean }).audioMuted);
   await page.waitForTimeout(12_000);
   expect((await program.until(isSeen)).filter((frame) => !isSeen(frame))).toEqual([]);
   // She sends anew because she is muted, and then without a sound.
-  expect((await service.requests('webrtc/whep/')).length).toBeLessThan(3);
+  expect(await connections()).toBeLessThan(3);
 
   computer.signal(PAGES);
   const next = await studio.page();
