@@ -6,6 +6,7 @@ import {
   normalizeMediaPlaybackSettings,
   restoreCameraSources,
 } from './composition';
+import { createClipChannels } from './media/clips/clipChannels';
 import { withNewClip } from './media/clips/clipRecords';
 import type { TakenOver } from './media/clips/clipsOnAir';
 import { isReplayTime, withNextMode } from './media/clips/clipUses';
@@ -17,9 +18,10 @@ import { createTakes } from './program/takes';
 import type { StudioState } from './runtime';
 import { changeLayer, restoreScenes, serializeCanvas, withActiveSceneSaved } from './scenes';
 import { canvasWith } from './scenes/canvas.fixture';
-import { isSilent } from './sound';
+import { isSilent, type SoundInput } from './sound';
 import { createChannelBook } from './sound/channelBook';
-import { createSystems } from './systems';
+import { createSoundInputs } from './sound/graph/soundInputs';
+import { createSystems, withSystem } from './systems';
 
 /** Clips with real scenes, TAKEs and shows. This test is not in an area, because it uses the insides of several. */
 
@@ -166,6 +168,18 @@ const openStudio = (mode: Mode, mediaSources: MediaSource[], fields: Partial<Stu
     sceneIds: () => store.getState().scenes.map(({ id }) => id),
   };
 };
+
+test('a film that both productions have gets a channel in each', () => {
+  const { store } = canvasWith({});
+  const mixer = { channels: createChannelBook(store), inputs: createSoundInputs(), holdMix: () => null };
+  const channels = createClipChannels({ mixer: { ...mixer, reconcile: () => {} }, addLog: () => {} });
+  const input = { id: 'film', plugInto: () => ({}), isProducing: () => true, stop: () => {} } as unknown as SoundInput;
+  for (const system of ['studio', 'varbinar', 'studio'] as const) {
+    store.update((state) => withSystem(state, system));
+    channels.keep([{ id: 'film', name: 'Film', input }]);
+    expect(store.getState().channels['media:film']).toMatchObject({ label: 'Film' });
+  }
+});
 
 test('a solo ends with its film, also if the last frame stays, and opens no microphone', async () => {
   const studio = openStudio('single', [film()]);

@@ -558,6 +558,19 @@ test.each([
   expect(guests.backstage.getState().roomId).toBe(room);
 });
 
+test('the first invitation is to the show with its new title, and later ones stay with the guests', async () => {
+  const { store, guests, countOf } = await openProduction();
+  const invite = async (streamTitle: string) => {
+    patch(store, { streamTitle });
+    await guests.actions.createRemoteCameraSlot();
+    return [countOf('create'), store.getState().remoteProduction?.id];
+  };
+  // This service opens a new production each time.
+  expect(await invite('Lesson 2')).toEqual([2, 'p2']);
+  expect(await invite('Lesson 3')).toEqual([2, 'p2']);
+  expect(store.getState().relays.filter(({ inviteId }) => inviteId)).toHaveLength(2);
+});
+
 test('the end of a broadcast disconnects the guests, and a new production opens', async () => {
   const { world, store, arrive, guests } = await openProduction();
   arrive('ana', { webinarRole: 'attendee' });

@@ -1,5 +1,6 @@
 import type { ProductionRecord } from '../../../bridge/guests/production';
 import { patch, type Store, watchFields } from '../../store';
+import { isWebinarOpen } from '../remote';
 import { isBroadcasting, isContributing, type Notices, readJson, type StudioState, writeJson } from '../runtime';
 import { type AskProduction, RefusedCall, UnknownToService, wordsOf } from './productionCalls';
 import { isOpenProduction, isProductionOpen, outlivesBroadcast } from './state';
@@ -23,6 +24,20 @@ type Given = {
   addLog: (line: string) => void;
 };
 
+const titleOf = ({ streamTitle }: StudioState): string => streamTitle.trim() || 'VarNelo Studio Production';
+
+/** Nobody has been or can come there, so another production may take its place. */
+const isUnused = (state: StudioState): boolean => {
+  const { remoteProduction, relays, absentGuests, metGuests, isGuestListRead } = state;
+  const isThere = ({ productionId }: { productionId?: string }) => productionId === remoteProduction?.id;
+  return (
+    isGuestListRead &&
+    !isWebinarOpen(state) &&
+    !remoteProduction?.webinar?.scheduledFor &&
+    ![...relays, ...absentGuests, ...Object.values(metGuests)].some(isThere)
+  );
+};
+
 /**
  * Keeps Studio's production open, so that guests can be invited at any time and earlier links work. While the service
  * cannot be reached, it tries again with growing pauses.
@@ -36,6 +51,7 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
   let isOver = !isOffered;
   let lastProblem = '';
   let replacedAt = 0;
+  let titleAtService = '';
 
   /** The production of the last show or start, if its guests and links are still there. */
   const askForKnown = async (): Promise<ProductionRecord | undefined> => {
@@ -51,17 +67,19 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
     const production = answer?.production;
     return production?.status === 'ended' || production?.webinar?.scheduledFor ? undefined : production;
   };
+  const create = async (): Promise<ProductionRecord> => {
+    const { isVero, veroStreamId } = store.getState();
+    const title = titleOf(store.getState());
+    const { production } = await ask('create', { title, ...(isVero && veroStreamId && { streamId: veroStreamId }) });
+    titleAtService = title;
+    writeJson(storage, KEY, production.id);
+    return production;
+  };
   /** Returns the account's open production, or a new one. Some services open a new one whenever they are asked. */
   const askForOpen = async (): Promise<ProductionRecord> => {
     const known = await askForKnown();
-    if (known) return known;
-    const { isVero, veroStreamId, streamTitle } = store.getState();
-    const { production } = await ask('create', {
-      title: streamTitle.trim() || 'VarNelo Studio Production',
-      ...(isVero && veroStreamId && { streamId: veroStreamId }),
-    });
-    writeJson(storage, KEY, production.id);
-    return production;
+    if (known) titleAtService = known.title ?? '';
+    return known ?? create();
   };
   const replace = (production: ProductionRecord | null) => {
     const before = store.getState().remoteProduction?.id;
@@ -120,6 +138,14 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
       `[remote] production ${productionId} ended; ${terminatedContributions} contribution session(s) terminated${cleanup}.`,
     );
   };
+  /** The production was opened right after the last show, with the title that still stood there. */
+  const bringTitle = async () => {
+    const before = store.getState();
+    if (titleAtService === titleOf(before) || !isUnused(before)) return;
+    const production = await create();
+    const productionId = before.remoteProduction?.id ?? '';
+    if (production.id !== productionId && isOpenProduction(store.getState(), productionId)) replace(production);
+  };
   const endRemoteProduction = (): Promise<void> => {
     ending ??= end().finally(() => {
       ending = undefined;
@@ -140,9 +166,10 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
 
   return {
     /** For new guests or a webinar. The late end of the last show must not disconnect them. */
-    ensureOpen: (): Promise<void> => {
+    ensureOpen: async (): Promise<void> => {
       clearTimeout(endRetry);
-      return ensureOpen();
+      await ensureOpen();
+      await bringTitle().catch(() => {});
     },
     /** Changes to another open production. */
     replace,

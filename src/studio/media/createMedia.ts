@@ -76,9 +76,10 @@ export const createMedia = ({ store, host, program, notices, addLog, ...given }:
     notices.showNoticeModal({
       title: reason === 'not-media' ? 'Not a media file' : 'Unsupported format',
       text: message,
+      isVerbatim: true,
       acceptText: 'Got it',
     });
-    addLog(`[media] ${mediaFileName(filePath)} refused: ${message}`);
+    addLog(`[media] ${mediaFileName(filePath)} refused: ${message.split('\n')[0]}`);
     return { ok: false, message };
   };
 
