@@ -10,7 +10,6 @@ import { ANSWERS, barest, DECIDED } from './fields';
 /** An answer may overtake the one before it. */
 const TAKES_MS = [2000, 1000];
 const ENDS_AFTER_MS = 12_000;
-const LIST_BEHIND_MS = 1500;
 
 /** The Studio decides by these codes, so every service has them. */
 const NEEDED_CODES =
@@ -35,27 +34,13 @@ const refuseWithoutJson = ({ status, message, details }: Refusal): Reply | undef
 /** Bends each answer to a Studio. The programs of this folder are no Studios: they get their answers as they are. */
 export const createPlainAnswers = (plain: Plain) => {
   const destinations = createDestinationLists();
-  const lists = new Map<string, Reply>();
-  let decidedAt = Number.NEGATIVE_INFINITY;
   let calls = 0;
 
-  /** A list that is asked for just after a decision does not know of it yet. */
-  const withOldLists = async (call: Call, answer: () => Promise<Reply>): Promise<Reply> => {
-    if (call.method === 'PATCH') decidedAt = performance.now();
-    if (call.method !== 'GET' || !call.path.startsWith('productions/')) return answer();
-    const key = `${call.bearer} ${call.path}`;
-    const before = lists.get(key);
-    if (before && performance.now() - decidedAt < LIST_BEHIND_MS) return before;
-    const reply = await answer();
-    lists.set(key, reply);
-    return reply;
-  };
-
-  const takeTime = async (call: Call, answer: () => Promise<Reply>): Promise<Reply> => {
+  const takeTime = async ({ path }: Call, answer: () => Promise<Reply>): Promise<Reply> => {
     calls += 1;
     const halfWay = (TAKES_MS[calls % TAKES_MS.length] ?? 0) / 2;
-    await sleep(call.path === 'rtmp/end-stream' ? ENDS_AFTER_MS : halfWay);
-    const reply = await withOldLists(call, answer);
+    await sleep(path === 'rtmp/end-stream' ? ENDS_AFTER_MS : halfWay);
+    const reply = await answer();
     await sleep(halfWay);
     return reply;
   };
