@@ -58,7 +58,7 @@ export const GuestGroupsPanel = ({ onOpenGuestRoom }: { onOpenGuestRoom?: () => 
           followed={followed}
         />
       ))}
-      <NewGroupButton isFull={groups.length >= MOST_GROUPS} />
+      {!isWebinar && <NewGroupButton isFull={groups.length >= MOST_GROUPS} />}
       {guests.length > 0 && (
         <p className="note">
           {isWebinar
