@@ -15,6 +15,8 @@ const ENDS_AFTER_MS = 12_000;
 const NEEDED_CODES =
   /^(VERO_OPEN_ON_ANOTHER_DEVICE|WEBINAR_ROOM_FULL|TELEGRAM_.+|PHONE_CODE_.+|PASSWORD_HASH_INVALID)$/;
 
+const FROM_GATEWAY = [502, 504];
+
 /** Whether a call holds a field that only this service knows. */
 const hasExtraFields = ({ body, query }: Call): boolean =>
   ['isRecovery', 'hasFailed'].some((name) => name in body) ||
@@ -25,8 +27,7 @@ const hasExtraFields = ({ body, query }: Call): boolean =>
 const refuseWithoutJson = ({ status, message, details }: Refusal): Reply | undefined => {
   if (NEEDED_CODES.test(details.code ?? '') || details.accessToken) return undefined;
   if (status === 404) return new Reply(status, '');
-  // With a page, this status is that of a network that wants people to sign in.
-  if (status < 500 || status === 511) return new Reply(status, message, { 'content-type': 'text/plain' });
+  if (!FROM_GATEWAY.includes(status)) return new Reply(status, message, { 'content-type': 'text/plain' });
   const page = `<html><head><title>${status}</title></head><body><h1>${message}</h1></body></html>`;
   return new Reply(status, page, { 'content-type': 'text/html' });
 };
