@@ -150,6 +150,17 @@ describe('going off air', () => {
     expect(studio.state().recoveryBanner?.phase).toBe('recovering');
   });
 
+  test('while the service ends one destination after the other, none of them comes back on air', async () => {
+    const studio = await onAir();
+    studio.toggleVero();
+    await studio.hear((socket) => socket.onStreamIssue({ type: 'destination_failed', id: 'web' }));
+    await studio.pass(30_000);
+    expect(studio.world.told).toEqual([]);
+    studio.keepVero();
+    await studio.pass(1000);
+    expect(studio.world.told).toMatchObject([{ added: 'web' }]);
+  });
+
   const closeNotice = ({ store }: TestBroadcast) => patch(store, { noticeModal: null });
   const BUSY = { message: 'Busy.', status: 409 };
 
