@@ -28,7 +28,7 @@ const appliedIds = ({ destinations }: Selection): string[] =>
   selectedDestinationIds(destinations.filter(({ isWaiting }) => !isWaiting));
 
 /**
- * Whether the operator has deselected everything. END VERO is the way to end a broadcast, so its last destinations stay
+ * Whether nothing is selected that can be used. END VERO is the way to end a broadcast, so its last destinations stay
  * until another one is selected.
  */
 export const areLastKept = (state: Selection): boolean =>
