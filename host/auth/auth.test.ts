@@ -227,6 +227,14 @@ describe('staying signed in', () => {
     expect(await startHost().ask('auth:restore-session')).toMatchObject({ ok: true });
   });
 
+  test('is known to the host after a start, also if the token has the fields of the user directly', async () => {
+    await startHost().signIn(ines.email);
+    server.answers['POST auth/refresh'] = () => ({ body: { accessToken: tokenFor(ines) } });
+    const host = startHost();
+    expect(await host.ask('auth:restore-session')).toMatchObject({ ok: true });
+    expect(host.account.signedInId()).toBe('ines');
+  });
+
   test('without a secret service lasts until the host ends, even if the page reloads', async () => {
     const host = startHost({ opened: Promise.resolve(false) });
     await host.signIn(ines.email);
