@@ -57,6 +57,29 @@ test.each([
   expect(store.getState().remoteProduction?.id).toBe(id);
 });
 
+test.each([
+  { state: 'open', isLeading: true, id: 'planned' },
+  // Another Studio has gone on with it.
+  { state: 'open', isLeading: false, id: 'p1' },
+  { state: 'rehearsal', isLeading: true, id: 'p1' },
+] as const)(
+  'a scheduled webinar was on the canvas when the page died; it is $state, and the next page opens $id',
+  async (now) => {
+    const kept = new Map<string, string>();
+    const before = createTestProduction({}, {}, kept);
+    await pass(0);
+    const webinar = { enabled: true, scheduledFor: '2026-05-02T18:00:00Z' };
+    before.guests.actions.openWebinarProduction({ id: 'planned', webinar: { ...webinar, state: 'rehearsal' } });
+    before.guests.dispose();
+    const planned = { id: 'planned', isLeading: now.isLeading, webinar: { ...webinar, state: now.state } };
+    const { store, guests } = createTestProduction({}, { system: 'varbinar' }, kept, planned);
+    await pass(0);
+    expect(store.getState().remoteProduction?.id).toBe(now.id);
+    await guests.actions.closeWebinarRoom();
+    expect(store.getState().remoteProduction?.id).toBe('p1');
+  },
+);
+
 test('guests who were there before the page do not ring; the next one does', async () => {
   const { world, arrive } = createTestProduction();
   world.contributions.push({ id: 'ana', status: 'vero', admissionStatus: 'approved' });

@@ -9,6 +9,8 @@ const FIRST_RETRY_MS = 2000;
 const LONGEST_RETRY_MS = 60_000;
 /** The id of the production that is open for Studio's own shows. */
 const KEY = 'varnelo:production:v1';
+/** The id of the scheduled webinar that is open in its place. */
+const WEBINAR_KEY = 'varnelo:production-of-webinar:v1';
 
 type Given = {
   store: Store<StudioState>;
@@ -53,20 +55,29 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
   let replacedAt = 0;
   let titleAtService = '';
 
-  /** The production of the last show or start, if its guests and links are still there. */
-  const askForKnown = async (): Promise<ProductionRecord | undefined> => {
-    const productionId = readJson(storage, KEY);
+  /** Throws if the service does not answer: the production may still be there. */
+  const askForNoted = async (key: string): Promise<ProductionRecord | undefined> => {
+    const productionId = readJson(storage, key);
     if (typeof productionId !== 'string' || !productionId) return undefined;
     const { system, isRecordingLocal: isRecording } = store.getState();
     const read = () => ask('listContributions', { productionId, system, isRecording });
     const hasRefused = (failure: unknown) => failure instanceof RefusedCall && failure.status !== undefined;
-    const answer = await read()
-      // Without an answer, it may still be there, and a new production would lose everybody.
-      .catch((failure) => (hasRefused(failure) ? undefined : read()))
-      .catch(() => undefined);
-    const production = answer?.production;
-    return production?.status === 'ended' || production?.webinar?.scheduledFor ? undefined : production;
+    const answer = await read().catch((failure) => (hasRefused(failure) ? undefined : read()));
+    return answer?.production.status === 'ended' ? undefined : answer?.production;
   };
+  /** The production of the last show or start, if its guests and links are still there. */
+  const askForKnown = async (): Promise<ProductionRecord | undefined> => {
+    const production = await askForNoted(KEY).catch(() => undefined);
+    return production?.webinar?.scheduledFor ? undefined : production;
+  };
+  /** The webinar that was open when the page died, unless another Studio has gone on with it. */
+  const askForWebinar = async (): Promise<ProductionRecord | undefined> => {
+    const production = await askForNoted(WEBINAR_KEY);
+    const isHeld = production && isWebinarOpen({ remoteProduction: production }) && production.isLeading !== false;
+    return isHeld ? production : undefined;
+  };
+  const noteWebinar = (production: ProductionRecord | null) =>
+    writeJson(storage, WEBINAR_KEY, production?.webinar?.scheduledFor ? production.id : null);
   const create = async (): Promise<ProductionRecord> => {
     const { isVero, veroStreamId } = store.getState();
     const title = titleOf(store.getState());
@@ -84,6 +95,7 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
   const replace = (production: ProductionRecord | null) => {
     const before = store.getState().remoteProduction?.id;
     if (before) removeRelaysOf(before);
+    noteWebinar(production);
     patch(store, { remoteProduction: production, remoteInvite: null, audiencePicture: null });
   };
   const removeRelaysOf = (productionId: string) => {
@@ -92,7 +104,8 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
     given.removeRelays(ofProduction.map(({ id }) => id));
   };
   const open = async () => {
-    const production = await askForOpen();
+    const isInWebinar = store.getState().system === 'varbinar';
+    const production = (isInWebinar && (await askForWebinar())) || (await askForOpen());
     store.update((state) => (isProductionOpen(state) ? state : { ...state, remoteProduction: production }));
     addLog(`[remote] opened production ${production.id} for this Studio session`);
     clearTimeout(retry);
@@ -127,7 +140,7 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
     const productionId = store.getState().remoteProduction?.id;
     if (!productionId || !isProductionOpen(store.getState())) return;
     const { production, terminatedContributions, enforcement } = await ask('end', { productionId });
-    if (readJson(storage, KEY) === productionId) writeJson(storage, KEY, null);
+    for (const key of [KEY, WEBINAR_KEY]) if (readJson(storage, key) === productionId) writeJson(storage, key, null);
     removeRelaysOf(productionId);
     given.dropGuestsOf(productionId);
     // A scheduled webinar may have been opened in the meantime.

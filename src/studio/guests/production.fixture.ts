@@ -1,6 +1,12 @@
 import { vi } from 'vitest';
 import type { AdmissionNotice } from '../../../bridge/guests/admission';
-import type { ContributionRecord, ListedInvite, WebinarRole, WebinarRoom } from '../../../bridge/guests/production';
+import type {
+  ContributionRecord,
+  ListedInvite,
+  ProductionRecord,
+  WebinarRole,
+  WebinarRoom,
+} from '../../../bridge/guests/production';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { createStore } from '../../store';
 import { cloneComposition, emptyComposition } from '../composition';
@@ -40,6 +46,8 @@ export const createTestProduction = (
   start: Partial<StudioState> = {},
   /** What an earlier page has stored. */
   kept = new Map<string, string>(),
+  /** A scheduled webinar, beside the usual production. */
+  planned?: ProductionRecord,
 ) => {
   const listeners: ((given: Answer) => void)[] = [];
   const world = {
@@ -99,7 +107,7 @@ export const createTestProduction = (
       return { production: ended, terminatedContributions: 1 };
     },
     listContributions: ({ productionId }) => ({
-      production: { ...production(), id: productionId },
+      production: { ...production(), id: productionId, ...(productionId === planned?.id && planned) },
       contributions: world.contributions,
     }),
     listInvites: () => ({ production: production(), invites: world.invites }),
