@@ -58,20 +58,22 @@ const aboutPlan = (about: 'cancel' | 'open' | 'instead' | 'clear', plan: Planned
 
 /**
  * `isEarly`: a scheduled webinar is open before its time, for a rehearsal. `hasPeople`: leaving would end the
- * webinar for people who have come to it. `keepsLinks`: the key that only closes the room. `staying`: what goes on
- * afterwards.
+ * webinar for people who have come to it. `isScheduled`: its link outlasts the host's leaving. That of another webinar may
+ * end, because its production is then no webinar any more. `keepsLinks`: the key that only closes the room. `staying`:
+ * what goes on afterwards.
  */
 type Room = {
   guests: string[];
   hasGuestLinks: boolean;
   isEarly: boolean;
   hasPeople: boolean;
+  isScheduled: boolean;
   keepsLinks: string;
   staying: string;
 };
 
 const wordsFor = (question: Question, room: Room): Words => {
-  const { guests, hasGuestLinks, isEarly, hasPeople, keepsLinks, staying } = room;
+  const { guests, hasGuestLinks, isEarly, hasPeople, isScheduled, keepsLinks, staying } = room;
   if ('plan' in question) return aboutPlan(question.about, question.plan, guests);
   const suffix = staying && ` ${staying}`;
   if (question.about === 'end')
@@ -91,13 +93,13 @@ const wordsFor = (question: Question, room: Room): Words => {
   if (hasPeople)
     return {
       title: 'People are still in the webinar',
-      text: `To go back to VarNelo, end the webinar for everyone first - they will all be disconnected. Links stop working, unless you choose “${keepsLinks}”.${suffix}`,
+      text: `To go back to VarNelo, end the webinar for everyone first - they will all be disconnected. Links stop working${isScheduled ? `, unless you choose “${keepsLinks}”.` : `. “${keepsLinks}” keeps only your guest links.`}${suffix}`,
       no: 'Stay',
       yes: 'End for everyone',
     };
   return {
     title: 'Leave the webinar?',
-    text: `The webinar closes when you leave. If you kept the link, it is still yours.${suffix}`,
+    text: `The webinar closes when you leave. ${isScheduled ? 'If you kept the link, it is still yours.' : 'Its link may stop working, and the next webinar gets a new one.'}${suffix}`,
     no: 'Stay',
     yes: 'Leave and close',
   };
@@ -114,6 +116,7 @@ export const RoomQuestion = () => {
   const blocker = useStudio(switchBlockerOf);
   const isEarly = useStudio(isBeforeItsTime);
   const hasPeople = useStudio(endsByLeaving);
+  const isScheduled = useStudio((state) => Boolean(state.remoteProduction?.webinar?.scheduledFor));
   if (!question) return null;
   const guests = guestsInside({ relays });
   const hasGuestLinks = relays.some(isOpenLink);
@@ -121,7 +124,7 @@ export const RoomQuestion = () => {
   const canLeaveAnyway = error !== '' && !blocker && (question.about === 'end' || question.about === 'leave');
   const mayClose = question.about === 'end' || (question.about === 'leave' && hasPeople);
   const keepsLinks = canLeaveAnyway ? 'Leave anyway' : 'Close for now';
-  const about = { guests, hasGuestLinks, isEarly, hasPeople, keepsLinks, staying };
+  const about = { guests, hasGuestLinks, isEarly, hasPeople, isScheduled, keepsLinks, staying };
   const { title, text, no, yes } = wordsFor(question, about);
   const isOffer = question.about === 'instead';
   const isHarmless = isOffer || question.about === 'open';
@@ -150,7 +153,11 @@ export const RoomQuestion = () => {
             <Button
               disabled={answering === 'yes'}
               isBusy={answering === 'close'}
-              data-tip="Everyone is disconnected. The link works again when you open the webinar."
+              data-tip={
+                question.about === 'end' || isScheduled
+                  ? 'Everyone is disconnected. The link works again when you open the webinar.'
+                  : 'Everyone in the webinar is disconnected. Your guest links still work.'
+              }
               onClick={() => void actions.answerQuestion('close')}
             >
               Close for now
