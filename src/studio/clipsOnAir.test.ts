@@ -9,7 +9,7 @@ import {
 import { createClipChannels } from './media/clips/clipChannels';
 import { withNewClip } from './media/clips/clipRecords';
 import type { TakenOver } from './media/clips/clipsOnAir';
-import { isReplayTime, withNextMode } from './media/clips/clipUses';
+import { isReplayTime, mediaVisibilityMode, withNextMode, withSoundOnly } from './media/clips/clipUses';
 import { filmsBackWithShow } from './media/clips/eyes';
 import { createFileChange } from './media/clips/otherFile';
 import { createRunningClips } from './media/clips/runningClips';
@@ -179,6 +179,16 @@ test('a film that both productions have gets a channel in each', () => {
     channels.keep([{ id: 'film', name: 'Film', input }]);
     expect(store.getState().channels['media:film']).toMatchObject({ label: 'Film' });
   }
+});
+
+test.each(MODES)('%s: a film that was set to "Sound only" before it plays is heard and never seen', async (mode) => {
+  const studio = openStudio(mode, [film()]);
+  studio.store.update((state) => changeLayer(state, 'mediaSources', 'film', (one) => withSoundOnly(one, true)));
+  await studio.take();
+  await studio.goVero();
+  expect(studio.playing()).toEqual(['film']);
+  const { mediaSources } = studio.onAir.getState().composition;
+  expect(mediaSources.map(mediaVisibilityMode)).toEqual(['playing']);
 });
 
 test('a solo ends with its film, also if the last frame stays, and opens no microphone', async () => {

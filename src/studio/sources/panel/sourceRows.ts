@@ -284,6 +284,15 @@ const mediaRow = (clip: MediaSource, actions: RowActions): SourceRowModel => {
         onSelect: () => void media.relinkMediaSource(id),
       },
       { label: 'Restart', icon: RotateCcw, onSelect: () => media.sendMediaCommand(id, { type: 'restart' }) },
+      ...(!isAudio && metadata?.hasAudio
+        ? [
+            {
+              label: 'Sound only',
+              isChecked: mode === 'playing',
+              onSelect: () => media.setSoundOnly(id, mode !== 'playing'),
+            },
+          ]
+        : []),
     ],
     rename: (name) => media.updateMediaSourceSettings(id, { name }),
     remove: () => canvas.removeMediaSource(id),
