@@ -75,16 +75,14 @@ const play = async ({ seconds, ppm = 0, oldMs = 0, soundLateMs = 0, soundEndsMs 
   return { shown, closed, startedMs };
 };
 
-test.each([
-  { ppm: 500 },
-  { ppm: -500 },
-  { ppm: 500, soundEndsMs: 60_000 },
-  { ppm: -500, soundEndsMs: 60_000 },
-])('an encoder is followed for as long as it sends, with its clock off: %j', async ({ ppm, ...sound }) => {
-  const { shown, startedMs } = await play({ seconds: 600, ppm, ...sound });
-  const delays = shown.slice(30).map(({ sentMs, atMs }) => atMs - startedMs - sentMs * (1 - ppm / 1e6));
-  expect(Math.max(...delays) - Math.min(...delays)).toBeLessThan(10);
-});
+test.each([{ ppm: 500 }, { ppm: -500 }, { ppm: 500, soundEndsMs: 60_000 }, { ppm: -500, soundEndsMs: 60_000 }])(
+  'an encoder is followed for as long as it sends, with its clock off: %j',
+  async ({ ppm, ...sound }) => {
+    const { shown, startedMs } = await play({ seconds: 600, ppm, ...sound });
+    const delays = shown.slice(30).map(({ sentMs, atMs }) => atMs - startedMs - sentMs * (1 - ppm / 1e6));
+    expect(Math.max(...delays) - Math.min(...delays)).toBeLessThan(10);
+  },
+);
 
 test('pictures wait for a sound that is sent later', async () => {
   const { shown, startedMs } = await play({ seconds: 3, soundLateMs: 600 });
