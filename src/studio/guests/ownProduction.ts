@@ -63,7 +63,8 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
     const read = () => ask('listContributions', { productionId, system, isRecording });
     const hasRefused = (failure: unknown) => failure instanceof RefusedCall && failure.status !== undefined;
     const answer = await read().catch((failure) => (hasRefused(failure) ? undefined : read()));
-    return answer?.production.status === 'ended' ? undefined : answer?.production;
+    const production = answer?.production;
+    return production?.status === 'ended' ? undefined : production;
   };
   /** The production of the last show or start, if its guests and links are still there. */
   const askForKnown = async (): Promise<ProductionRecord | undefined> => {
@@ -107,6 +108,7 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
     const isInWebinar = store.getState().system === 'varbinar';
     const production = (isInWebinar && (await askForWebinar())) || (await askForOpen());
     store.update((state) => (isProductionOpen(state) ? state : { ...state, remoteProduction: production }));
+    noteWebinar(store.getState().remoteProduction);
     addLog(`[remote] opened production ${production.id} for this Studio session`);
     clearTimeout(retry);
     failures = 0;
