@@ -77,30 +77,6 @@ test('whatever the service does to a start or an end, the operator is told, and 
   expect(computer.log() + studio.output()).not.toContain(hall.streamKey);
 });
 
-test('a service that has its own ids for servers, and is slow to end a show, neither replaces nor restarts it', async ({
-  enter,
-}) => {
-  const { page, service, computer } = await enter({ production: SMALL_PICTURE, plain: ['list', 'slow'] });
-  const hall = await (await addRtmpServer(page, computer, 'Hall')).listen();
-  const quay = await (await addRtmpServer(page, computer, 'Quay')).listen();
-  await goVero(page);
-  await hall.arrives();
-  await quay.arrives();
-  await chipsBecome(page, 'Vero', 'Vero');
-  await service.dropSockets('live');
-  await page.waitForTimeout(60_000);
-  expect(await destinationChips(page)).toEqual(['Vero', 'Vero']);
-
-  await pressEndVero(page);
-  await dialog(page, 'Broadcast Still Vero').getByText('VarNelo is still ending your broadcast.').waitFor();
-  await page.keyboard.press('Escape');
-  await airClock(page).waitFor({ state: 'detached' });
-  await hall.closes();
-  await page.waitForTimeout(5000);
-  expect(await page.getByText('Connection interrupted').count()).toBe(0);
-  expect(await service.requests(INGEST.path)).toHaveLength(1);
-});
-
 test('an exit on air is no failure for the next start; after a crash it says how to resume, and sends nothing', async ({
   computer,
 }) => {

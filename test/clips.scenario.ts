@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { copyFileSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
@@ -42,6 +43,20 @@ test('a file is refused with a reason, or plays whatever its name is, and is sti
     await notice.getByRole('button', { name: 'Got it' }).click();
   }
   await page.getByText('No video yet').waitFor();
+
+  const codecs = ['-c:v', 'libx265', '-x265-params', 'log-level=none', '-pix_fmt', 'yuv420p10le'];
+  dialogs.choose(makeClip(computer, "Ana's $day.MOV", { seconds: 1, size: '320x180', given: codecs }));
+  await page.getByRole('button', { name: 'Import video' }).click();
+  const notice = page.getByRole('alertdialog', { name: 'That file cannot be used' });
+  const [reason, command = ''] = (await notice.locator('.dialog__text').innerText()).split('in a terminal:\n');
+  expect(reason).toMatch(/^Ana's \$day\.MOV could not be decoded/);
+  await notice.getByRole('button', { name: 'Got it' }).click();
+  execFileSync('sh', ['-c', command], { cwd: '/', stdio: 'ignore' });
+  dialogs.choose(join(computer.home, "Ana's $day converted.mp4"));
+  await page.getByRole('button', { name: 'Import video' }).click();
+  await page.getByText('MP4 · 320×180 · 0:01').waitFor();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await chooseSourceKind(page, 'Video');
 
   dialogs.choose(film);
   await page.getByRole('button', { name: 'Import video' }).click();

@@ -19,8 +19,10 @@ test('guests hear each other and never themselves, even after the media server a
   ]);
   if (!ada || !ben) throw new Error('Nobody has come.');
   for (const name of ['Ada', 'Ben']) {
-    await page.getByRole('button', { name: `${name}, Backstage. Move or route` }).click();
-    await page.getByRole('menuitem', { name: 'Move to On stage' }).click();
+    await page.getByRole('button', { name: `${name}, Backstage. Move or route` }).press('Enter');
+    await page.getByRole('menuitem', { name: 'Move to On stage' }).press('Enter');
+    const focused = page.locator(':focus');
+    await eventually(async () => (await focused.getAttribute('aria-label')) === `${name}, On stage. Move or route`);
   }
   await take(page);
 

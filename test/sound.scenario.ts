@@ -4,6 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { cleanEnvironment } from './harness/cleanEnvironment';
+import { makeClip } from './harness/clips';
 import { test } from './harness/enter';
 import { runtimeOf, take } from './harness/program';
 import { shareScreen, shareWindow } from './harness/screens';
@@ -95,6 +96,50 @@ test('computer sound contains other programs on any output, but never the Studio
   await expectMaster(page, { 600: -12 });
   await removeInput(page, 'Computer sound');
   await eventually(() => helpersOf(computer).length === 0);
+});
+
+test('with "Monitor" off, the desk hears a film and nobody else, and the key leaves no gap in it', {
+  timeout: 300_000,
+}, async ({ enter }) => {
+  const { page, computer, sound } = await enter({ microphones: { Desk: 440 } });
+  await switchToMusicMode(page);
+  await page.getByRole('slider', { name: 'Mic gain' }).fill('60');
+  for (const key of ['Unmute Mic', 'Hear Mic in your monitor']) await press(page, key);
+  await addHummingGuest(page, 'Tomas', 1400);
+  const film = makeClip(computer, 'film.mp4', { seconds: 300, size: '320x180', sound: 'sine=200,volume=6dB' });
+  const runtime = await runtimeOf(page);
+  const phase = () => runtime.evaluate(({ store }) => store.getState().outputMonitoring.phase);
+  await runtime.evaluate(({ actions }, filePath) => actions.addMediaSource({ filePath, name: 'Film' }), film);
+  await page.getByRole('group', { name: 'Film playback' }).getByRole('button', { name: 'Play' }).click();
+  const atDesk = (tones: Record<number, number>) => expectTones(() => sound.record(SPEAKERS, 0.5), tones);
+  await atDesk({ 440: SILENT, 1400: SILENT, 200: -12 });
+  await expectMaster(page, { 200: SILENT });
+  await page.getByRole('slider', { name: 'Film gain' }).fill('50');
+  await atDesk({ 440: SILENT, 1400: SILENT, 200: -32 });
+  await page.getByRole('slider', { name: 'Film gain' }).dblclick();
+  await press(page, 'Mute Film');
+  await atDesk({ 200: SILENT });
+  await press(page, 'Unmute Film');
+  await atDesk({ 200: -12 });
+  expect(await phase()).toBe('off');
+
+  // The output stays open, so the film goes on without a gap.
+  const playing = () => sound.pactl('list', 'short', 'sink-inputs');
+  const before = playing();
+  await press(page, 'Monitor');
+  await atDesk({ 440: -12, 1400: -12, 200: -12 });
+  expect([await phase(), playing()]).toEqual(['active', before]);
+  await press(page, 'Monitor');
+  await atDesk({ 440: SILENT, 1400: SILENT, 200: -12 });
+  await page.getByRole('button', { name: 'Hide the picture, keep the sound' }).click();
+  await page.getByRole('button', { name: 'Switch off the sound, too' }).click();
+  await atDesk({ 200: SILENT });
+
+  await runtime.evaluate(({ actions }) => actions.setDeviceSetupOpen(true));
+  const setup = page.getByRole('dialog', { name: 'Device setup' });
+  await setup.getByText('You hear only films and music.').waitFor();
+  await setup.getByLabel('Speakers').selectOption({ label: `${SPEAKERS} (default)` });
+  await setup.getByText('Monitoring active').waitFor();
 });
 
 test('the microphone is heard on the chosen output only, and keeps its settings after a restart', async ({ enter }) => {

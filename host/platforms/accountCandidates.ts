@@ -1,5 +1,6 @@
+import { isDestinationPlatform } from '../../bridge/broadcast/platformTable';
 import { type Fields, isRecord, valueAt } from '../../bridge/reading';
-import { isUserAccountPlatformKey, normalizePlatformKey } from './platformKeys';
+import { normalizePlatformKey } from './platformKeys';
 import { firstTextValue } from './readableText';
 
 /** Finds the records of connected accounts anywhere in an answer of the user API. */
@@ -96,13 +97,13 @@ export function* collectPlatformAccountCandidates(
 
   const platform = normalizePlatformKey(explicitPlatformOf(value) || inheritedPlatform);
   const isAccount =
-    isUserAccountPlatformKey(platform) && (textOfFields(value, IDENTITY_FIELDS) !== '' || hasDestinations(value));
+    isDestinationPlatform(platform) && (textOfFields(value, IDENTITY_FIELDS) !== '' || hasDestinations(value));
   if (isAccount) yield { source: value, record: { ...value, platform }, platform };
 
   for (const [name, inner] of Object.entries(value)) {
     if (isAccount && DESTINATION_FIELDS.includes(name)) continue;
     const named = normalizePlatformKey(name);
-    const handedDown = isUserAccountPlatformKey(named) ? named : platform || inheritedPlatform;
+    const handedDown = isDestinationPlatform(named) ? named : platform || inheritedPlatform;
     yield* collectPlatformAccountCandidates(inner, handedDown, depth + 1);
   }
 }
@@ -141,7 +142,7 @@ const isConnectedValue = (value: unknown): boolean =>
 export const normalizeConnectedPlatformFlags = (data: unknown): Set<string> => {
   const flagged = new Set<string>();
   const flag = (key: string) => {
-    if (isUserAccountPlatformKey(key)) flagged.add(key);
+    if (isDestinationPlatform(key)) flagged.add(key);
   };
   const walk = (value: unknown, hint: string, depth: number): void => {
     if (!value || depth > DEEPEST) return;
@@ -161,7 +162,7 @@ export const normalizeConnectedPlatformFlags = (data: unknown): Set<string> => {
       flag(platform);
     for (const [name, inner] of Object.entries(value)) {
       const named = normalizePlatformKey(name);
-      if (isUserAccountPlatformKey(named)) {
+      if (isDestinationPlatform(named)) {
         if (isConnectedValue(inner)) flag(named);
         walk(inner, named, depth + 1);
       } else walk(inner, CONNECTION_FIELDS.includes(name) ? name : platform || hint, depth + 1);

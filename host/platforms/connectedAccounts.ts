@@ -1,4 +1,5 @@
 import type { ConnectedPlatformAccount } from '../../bridge/broadcast/platforms';
+import { isDestinationPlatform } from '../../bridge/broadcast/platformTable';
 import type { Fields } from '../../bridge/reading';
 import {
   explicitPlatformOf,
@@ -13,7 +14,7 @@ import {
   USERNAME_FIELDS,
   valuesOf,
 } from './accountDestinations';
-import { isUserAccountPlatformKey, normalizePlatformKey, normalizePlatformName } from './platformKeys';
+import { normalizePlatformKey, normalizePlatformName } from './platformKeys';
 import { firstImageValue, normalizedUsername, readableIdentity } from './readableText';
 
 const ID_FIELDS = [
@@ -79,7 +80,7 @@ type FoundAccount = { account: Omit<ConnectedPlatformAccount, 'destinations'>; d
 
 const readAccount = (record: Fields, index: number): FoundAccount[] => {
   const platform = normalizePlatformKey(explicitPlatformOf(record));
-  if (!isUserAccountPlatformKey(platform)) return [];
+  if (!isDestinationPlatform(platform)) return [];
   const accountId = textOfFields(record, ID_FIELDS) || `${platform}-${index}`;
   const username = normalizedUsername(...valuesOf(record, USERNAME_FIELDS));
   const displayName = readableIdentity(...valuesOf(record, DISPLAY_NAME_FIELDS), username, record.email);

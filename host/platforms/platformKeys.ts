@@ -1,64 +1,27 @@
+import { findPlatform, PLATFORM_KEYS } from '../../bridge/broadcast/platformTable';
+
 /** Converts the many spellings of platform names in servers, phone apps and stored records. */
 
-/** The platforms at which an operator can connect an account. */
-export const USER_ACCOUNT_PLATFORM_KEYS = [
-  'facebook',
-  'youtube',
-  'linkedin',
-  'twitch',
-  'instagram',
-  'tiktok',
-  'kick',
-  'telegram',
-  'rtmp',
-] as const;
-
-export const isUserAccountPlatformKey = (key: string): boolean =>
-  (USER_ACCOUNT_PLATFORM_KEYS as readonly string[]).includes(key);
-
-const OTHER_SPELLINGS: Record<string, string> = {
-  google: 'youtube',
-  'tik tok': 'tiktok',
-  'custom rtmp': 'rtmp',
-  customrtmp: 'rtmp',
-  'custom-rtmp': 'rtmp',
-  custom_rtmp: 'rtmp',
-  'amazon live': 'amazonVero',
-};
+const SPELLINGS = new Map<string, string>(
+  PLATFORM_KEYS.flatMap((key) => (findPlatform(key)?.spellings ?? []).map((spelling) => [spelling, key] as const)),
+);
 
 export const normalizePlatformKey = (value: unknown): string => {
   const text = String(value ?? '')
     .trim()
     .toLowerCase();
-  return Object.hasOwn(OTHER_SPELLINGS, text) ? (OTHER_SPELLINGS[text] ?? text) : text;
+  return SPELLINGS.get(text) ?? text;
 };
 
-const USER_API_NAMES = new Map([
-  ['youtube', 'YouTube'],
-  ['facebook', 'Facebook'],
-  ['twitch', 'Twitch'],
-  ['linkedin', 'LinkedIn'],
-  ['instagram', 'Instagram'],
-  ['tiktok', 'TikTok'],
-  ['kick', 'Kick'],
-  ['telegram', 'Telegram'],
-]);
-const MEDIA_API_NAMES = new Map([
-  ...USER_API_NAMES,
-  ['rtmp', 'Custom RTMP'],
-  ['amazonVero', 'Amazon Live'],
-  ['vimeo', 'Vimeo'],
-  ['snapstream', 'SnapStream'],
-  ['varnelo', 'VarNelo'],
-]);
-
-/** The name in the user API. An unknown name is returned unchanged. */
-export const normalizePlatformName = (value: string): string =>
-  USER_API_NAMES.get(normalizePlatformKey(value)) ?? value;
+/** The name in the user API, which knows only platforms with accounts. Any other name is returned unchanged. */
+export const normalizePlatformName = (value: string): string => {
+  const platform = findPlatform(normalizePlatformKey(value));
+  return platform?.sentBy?.startsWith('account') ? platform.name : value;
+};
 
 /** The name in the media API. */
 export const desktopPlatformToMobilePlatform = (value: unknown): string => {
   // A record may contain the key itself, which has a capital letter.
   const key = value === 'amazonVero' ? value : normalizePlatformKey(value);
-  return MEDIA_API_NAMES.get(key) ?? (String(value ?? '') || 'Custom RTMP');
+  return findPlatform(key)?.name ?? (String(value ?? '') || 'Custom RTMP');
 };

@@ -6,9 +6,10 @@ import {
   normalizeMediaPlaybackSettings,
   restoreCameraSources,
 } from './composition';
+import { createClipChannels } from './media/clips/clipChannels';
 import { withNewClip } from './media/clips/clipRecords';
 import type { TakenOver } from './media/clips/clipsOnAir';
-import { isReplayTime, withNextMode } from './media/clips/clipUses';
+import { isReplayTime, mediaVisibilityMode, withNextMode, withSoundOnly } from './media/clips/clipUses';
 import { filmsBackWithShow } from './media/clips/eyes';
 import { createFileChange } from './media/clips/otherFile';
 import { createRunningClips } from './media/clips/runningClips';
@@ -17,9 +18,10 @@ import { createTakes } from './program/takes';
 import type { StudioState } from './runtime';
 import { changeLayer, restoreScenes, serializeCanvas, withActiveSceneSaved } from './scenes';
 import { canvasWith } from './scenes/canvas.fixture';
-import { isSilent } from './sound';
+import { isSilent, type SoundInput } from './sound';
 import { createChannelBook } from './sound/channelBook';
-import { createSystems } from './systems';
+import { createSoundInputs } from './sound/graph/soundInputs';
+import { createSystems, withSystem } from './systems';
 
 /** Clips with real scenes, TAKEs and shows. This test is not in an area, because it uses the insides of several. */
 
@@ -166,6 +168,28 @@ const openStudio = (mode: Mode, mediaSources: MediaSource[], fields: Partial<Stu
     sceneIds: () => store.getState().scenes.map(({ id }) => id),
   };
 };
+
+test('a film that both productions have gets a channel in each', () => {
+  const { store } = canvasWith({});
+  const mixer = { channels: createChannelBook(store), inputs: createSoundInputs(), holdMix: () => null };
+  const channels = createClipChannels({ mixer: { ...mixer, reconcile: () => {} }, addLog: () => {} });
+  const input = { id: 'film', plugInto: () => ({}), isProducing: () => true, stop: () => {} } as unknown as SoundInput;
+  for (const system of ['studio', 'varbinar', 'studio'] as const) {
+    store.update((state) => withSystem(state, system));
+    channels.keep([{ id: 'film', name: 'Film', input }]);
+    expect(store.getState().channels['media:film']).toMatchObject({ label: 'Film' });
+  }
+});
+
+test.each(MODES)('%s: a film that was set to "Sound only" before it plays is heard and never seen', async (mode) => {
+  const studio = openStudio(mode, [film()]);
+  studio.store.update((state) => changeLayer(state, 'mediaSources', 'film', (one) => withSoundOnly(one, true)));
+  await studio.take();
+  await studio.goVero();
+  expect(studio.playing()).toEqual(['film']);
+  const { mediaSources } = studio.onAir.getState().composition;
+  expect(mediaSources.map(mediaVisibilityMode)).toEqual(['playing']);
+});
 
 test('a solo ends with its film, also if the last frame stays, and opens no microphone', async () => {
   const studio = openStudio('single', [film()]);

@@ -23,9 +23,9 @@ import { createLogs, installProfiles, useEventLog } from './logs';
 import { createMedia, useMedia } from './media';
 import { createMoments } from './moments';
 import { createNews, useNews } from './news';
-import { createWorkspacePatch, createWorkspaceSaving, openWorkspace, restoredWorkspace } from './persistence';
+import { createWorkspaceSaving, openWorkspace, restoredWorkspace } from './persistence';
 import { createProgram, useProgram } from './program';
-import { createProjects, useProjects } from './projects';
+import { createProjects, createWorkspacePatch, useProjects } from './projects';
 import { createRecording, useRecording } from './recording';
 import { isRtmpInput, mediaOriginOf } from './remote';
 import {

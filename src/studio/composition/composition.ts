@@ -1,32 +1,26 @@
 import { orientationOf } from './frame';
+import { allLayers, LAYER_LISTS, mapLayerLists } from './layerLists';
 import { backgroundLayerId } from './layerOrder';
-import type { Composition, RemoteSource, SourceBox } from './sources';
+import type { Composition, LayerList, RemoteSource, SourceBox } from './sources';
 
-export const COMPOSITION_FIELDS = [
+export const COMPOSITION_FIELDS: readonly (keyof Composition)[] = [
   'orientation',
   'sources',
   'cameraBox',
   'imageBox',
-  'imageLayers',
   'overlayBoxes',
   'sourceAssetNames',
   'drawingStrokes',
   'continuousBackgroundSourceId',
-  'screenShares',
-  'cameraSources',
-  'remoteSources',
-  'webSources',
-  'mediaSources',
-  'textSources',
+  ...LAYER_LISTS,
   'layerOrder',
-] as const satisfies (keyof Composition)[];
+];
 
 /** A composition as older versions saved it, without the orientation and the kinds of layers that came later. */
-export type StoredComposition = Omit<Composition, 'orientation' | 'webSources' | 'mediaSources' | 'textSources'> &
-  Partial<Pick<Composition, 'orientation' | 'webSources' | 'mediaSources' | 'textSources'>>;
+export type StoredComposition = Omit<Composition, 'orientation' | LayerList> &
+  Partial<Pick<Composition, 'orientation' | LayerList>>;
 
-const copies = <Item extends object>(items: readonly Item[] | undefined): Item[] =>
-  (items ?? []).map((item) => ({ ...item }));
+const copies = <Item extends object>(items: readonly Item[]): Item[] => items.map((item) => ({ ...item }));
 
 const copyEach = <Value extends object>(map: Readonly<Record<string, Value>>): Record<string, Value> =>
   Object.fromEntries(Object.entries(map).map(([key, value]) => [key, { ...value }]));
@@ -35,35 +29,24 @@ const copyEach = <Value extends object>(map: Readonly<Record<string, Value>>): R
  * Copies each layer's own fields. Anything deeper is shared, because it is always replaced and never changed in place.
  */
 export const cloneComposition = (composition: StoredComposition): Composition => ({
+  ...mapLayerLists(composition, copies),
   orientation: orientationOf(composition.orientation),
   sources: copyEach(composition.sources),
   cameraBox: { ...composition.cameraBox },
   imageBox: { ...composition.imageBox },
-  imageLayers: copies(composition.imageLayers),
   overlayBoxes: copyEach(composition.overlayBoxes as Record<string, SourceBox>),
   sourceAssetNames: { ...composition.sourceAssetNames },
   drawingStrokes: composition.drawingStrokes.map((stroke) => ({ ...stroke, points: copies(stroke.points) })),
   continuousBackgroundSourceId: backgroundLayerId(composition),
-  screenShares: copies(composition.screenShares),
-  cameraSources: copies(composition.cameraSources),
-  remoteSources: copies(composition.remoteSources),
-  webSources: copies(composition.webSources),
-  mediaSources: copies(composition.mediaSources),
   textSources: (composition.textSources ?? []).map((text) => ({ ...text, style: { ...text.style } })),
   layerOrder: [...composition.layerOrder],
 });
 
 export const emptyCanvas = () =>
   ({
-    imageLayers: [],
+    ...mapLayerLists({}, () => []),
     drawingStrokes: [],
     continuousBackgroundSourceId: null,
-    screenShares: [],
-    cameraSources: [],
-    remoteSources: [],
-    webSources: [],
-    mediaSources: [],
-    textSources: [],
     layerOrder: [],
   }) satisfies Partial<Composition>;
 
@@ -79,38 +62,24 @@ export const emptyComposition = (composition: StoredComposition): Composition =>
   };
 };
 
-type Lists = Partial<Composition>;
-const areEmpty = (...lists: (readonly unknown[] | undefined)[]): boolean => lists.every((list) => !list?.length);
-
-export const isCompositionEmpty = (composition: Lists | null | undefined): boolean =>
-  !composition ||
-  areEmpty(
-    composition.cameraSources,
-    composition.screenShares,
-    composition.remoteSources,
-    composition.mediaSources,
-    composition.imageLayers,
-    composition.webSources,
-    composition.textSources,
-    composition.layerOrder,
-  );
+export const isCompositionEmpty = (composition: Partial<Composition> | null | undefined): boolean =>
+  !composition || (allLayers(composition).length === 0 && !composition.layerOrder?.length);
 
 /** Every scene lists all guests. Whoever is hidden and awaits nobody has no place in this one. */
 const hasPlace = ({ visible, awaits }: RemoteSource): boolean => visible !== false || awaits !== undefined;
+
+/** Nobody has put anything into this scene: Preview offers to add a source, and TAKE would bring nothing. */
+export const isSceneBlank = (composition: Composition): boolean =>
+  allLayers({ ...composition, remoteSources: composition.remoteSources.filter(hasPlace) }).length === 0;
 
 /**
  * Whether the first camera gets the whole frame. Music has no picture, and web pages and texts stay in front of the
  * camera.
  */
 export const hasNoPictures = (composition: Composition): boolean =>
-  areEmpty(
-    composition.cameraSources,
-    composition.screenShares,
-    composition.remoteSources.filter(hasPlace),
-    composition.mediaSources.filter(({ kind }) => kind === 'video'),
-    composition.imageLayers,
-  );
-
-/** Nobody has put anything into this scene: Preview offers to add a source, and TAKE would bring nothing. */
-export const isSceneBlank = (composition: Composition): boolean =>
-  hasNoPictures(composition) && areEmpty(composition.mediaSources, composition.webSources, composition.textSources);
+  isSceneBlank({
+    ...composition,
+    mediaSources: composition.mediaSources.filter(({ kind }) => kind === 'video'),
+    webSources: [],
+    textSources: [],
+  });

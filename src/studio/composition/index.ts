@@ -4,6 +4,7 @@ export * from './composition';
 export * from './crop';
 export * from './cropDrag';
 export * from './frame';
+export * from './layerLists';
 export * from './layerOrder';
 export * from './mediaSettings';
 export * from './newLayers';

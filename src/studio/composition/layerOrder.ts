@@ -1,3 +1,4 @@
+import { allLayers } from './layerLists';
 import type { CanvasSource, Composition } from './sources';
 
 /** A composition or the Studio's state, perhaps from an older version. */
@@ -16,30 +17,17 @@ export const applyOrder = <Item extends { id: string }>(items: readonly Item[], 
 };
 
 /** From back to front. */
-export const layersInOrder = (
-  composition: Layered,
-  mediaSources = composition.mediaSources ?? [],
-): readonly CanvasSource[] => {
-  const layers = [
-    ...(composition.screenShares ?? []),
-    ...(composition.cameraSources ?? []),
-    ...(composition.remoteSources ?? []),
-    ...(composition.imageLayers ?? []),
-    ...mediaSources,
-    ...(composition.webSources ?? []),
-    ...(composition.textSources ?? []),
-  ];
-  return applyOrder<CanvasSource>(layers, composition.layerOrder ?? []);
-};
+export const layersInOrder = (composition: Layered): readonly CanvasSource[] =>
+  applyOrder(allLayers(composition), composition.layerOrder ?? []);
+
+/** The same without music, which has no picture. */
+export const seenLayersInOrder = (composition: Layered): readonly CanvasSource[] =>
+  layersInOrder({ ...composition, mediaSources: composition.mediaSources?.filter(({ kind }) => kind !== 'audio') });
 
 /** Every layer id from back to front. */
 export const orderedLayerIds = (composition: Layered): string[] => layersInOrder(composition).map(({ id }) => id);
 
-export const backgroundLayerId = (composition: Layered): string | null =>
-  layersInOrder(
-    composition,
-    composition.mediaSources?.filter(({ kind }) => kind !== 'audio'),
-  )[0]?.id ?? null;
+export const backgroundLayerId = (composition: Layered): string | null => seenLayersInOrder(composition)[0]?.id ?? null;
 
 export const visualLayerCount = (composition: Layered): number => {
   const count = orderedLayerIds(composition).length;

@@ -11,13 +11,23 @@ import {
   offFrameEdge,
   type Size,
 } from './frame';
-import { layersInOrder } from './layerOrder';
+import { LAYER_LISTS } from './layerLists';
+import { seenLayersInOrder } from './layerOrder';
 import { refilledBox } from './newLayers';
 import { DEFAULT_OVERLAY_BOXES, OVERLAY_BOX_KEYS, type OverlayKey } from './overlays';
 import { plateOf } from './plates';
 import { type BoxMap, recallBox, remapLayerBox, remapOverlayBox, turnLayer } from './remap';
 import { isLargest, seenGuest, shapeArrangedFor } from './seen';
-import type { CanvasSource, Composition, MediaSource, RemoteSource, ScreenSource, TextSource } from './sources';
+import type {
+  CanvasSource,
+  Composition,
+  LayerList,
+  LayerLists,
+  MediaSource,
+  RemoteSource,
+  ScreenSource,
+  TextSource,
+} from './sources';
 import { textBoxOfHeight } from './textSources';
 import { rescaleFontSize } from './textStyle';
 
@@ -50,6 +60,17 @@ export type OrientationLayout = {
   overlays?: Partial<Record<OverlayKey, Box>>;
 };
 export type AspectLayouts = Record<Orientation, OrientationLayout>;
+
+/** Where the places and the crops of each kind of layer are remembered. A text is never cropped. */
+const REMEMBERED_IN = {
+  screenShares: { boxes: 'screens', crops: 'screenCrops' },
+  cameraSources: { boxes: 'cameras', crops: 'cameraCrops' },
+  remoteSources: { boxes: 'remotes', crops: 'remoteCrops' },
+  imageLayers: { boxes: 'images', crops: 'imageCrops' },
+  mediaSources: { boxes: 'media', crops: 'mediaCrops' },
+  webSources: { boxes: 'webs', crops: 'webCrops' },
+  textSources: { boxes: 'texts' },
+} as const satisfies Record<LayerList, { boxes: keyof OrientationLayout; crops?: keyof OrientationLayout }>;
 
 export const emptyAspectLayouts = (): AspectLayouts => ({ landscape: {}, portrait: {} });
 
@@ -115,22 +136,24 @@ const linesSince = (
 const boxesOf = (layers: readonly CanvasSource[], orientation: Orientation): BoxMap =>
   Object.fromEntries(layers.map((layer) => [layer.id, normalizeBox(layer, orientation)]));
 
+const placesOf = (composition: Composition, orientation: Orientation): OrientationLayout => {
+  const layers: LayerLists = {
+    ...composition,
+    mediaSources: composition.mediaSources.filter(isSeen),
+    textSources: composition.textSources.map(lowered),
+  };
+  return Object.fromEntries(
+    LAYER_LISTS.flatMap((list) => {
+      const { boxes, crops } = { crops: undefined, ...REMEMBERED_IN[list] };
+      return [[boxes, boxesOf(layers[list], orientation)], ...(crops ? [[crops, cropMap(layers[list])]] : [])];
+    }),
+  );
+};
+
 const layoutOf = (composition: Composition, orientation: Orientation): OrientationLayout => ({
   camera: normalizeBox(composition.cameraBox, orientation),
   image: normalizeBox(composition.imageBox, orientation),
-  images: boxesOf(composition.imageLayers, orientation),
-  screens: boxesOf(composition.screenShares, orientation),
-  cameras: boxesOf(composition.cameraSources, orientation),
-  remotes: boxesOf(composition.remoteSources, orientation),
-  media: boxesOf(composition.mediaSources.filter(isSeen), orientation),
-  webs: boxesOf(composition.webSources, orientation),
-  texts: boxesOf(composition.textSources.map(lowered), orientation),
-  imageCrops: cropMap(composition.imageLayers),
-  screenCrops: cropMap(composition.screenShares),
-  cameraCrops: cropMap(composition.cameraSources),
-  remoteCrops: cropMap(composition.remoteSources),
-  mediaCrops: cropMap(composition.mediaSources.filter(isSeen)),
-  webCrops: cropMap(composition.webSources),
+  ...placesOf(composition, orientation),
   textFontSizes: Object.fromEntries(composition.textSources.map(({ id, style }) => [id, style.fontSize])),
   screenFillings: Object.fromEntries(
     composition.screenShares.map(({ id, fillFrame, fillFrameRestoreBox }) => [id, { fillFrame, fillFrameRestoreBox }]),
@@ -182,7 +205,7 @@ export const turnComposition = <Canvas extends Composition>(
 
   const frame = designFrameFor(from);
   const plates = new Set(composition.textSources.map(({ id }) => plateOf(composition, id)?.id));
-  const order = layersInOrder(composition, composition.mediaSources.filter(isSeen));
+  const order = seenLayersInOrder(composition);
   const isShown = ({ visible }: CanvasSource): boolean => visible !== false;
   /** A guest who is away for now keeps their part of the arrangement. */
   const isAwaited = (layer: CanvasSource): boolean => 'awaits' in layer && layer.awaits !== undefined;
@@ -190,8 +213,7 @@ export const turnComposition = <Canvas extends Composition>(
   const isBackground = ({ id }: CanvasSource): boolean =>
     order.slice(order.findIndex((layer) => layer.id === id) + 1).some(isShown);
 
-  const { images, screens, cameras, remotes, media, webs, texts } = saved;
-  const remembered = { ...images, ...screens, ...cameras, ...remotes, ...media, ...webs, ...texts };
+  const remembered: BoxMap = Object.assign({}, ...LAYER_LISTS.map((list) => saved[REMEMBERED_IN[list].boxes]));
   const kindOf = ({ id }: CanvasSource): 'text' | 'person' | 'picture' => {
     if (composition.textSources.some((text) => text.id === id)) return 'text';
     const people = [...composition.cameraSources, ...composition.remoteSources];
@@ -290,15 +312,7 @@ export const turnComposition = <Canvas extends Composition>(
     return filling ? { ...turned, ...filling } : turned;
   };
 
-  const turned: Canvas = {
-    ...composition,
-    orientation: to,
-    cameraBox: saved.camera ? recallBox(saved.camera, to) : remapOverlayBox(composition.cameraBox, from, to),
-    imageBox: {
-      ...composition.imageBox,
-      ...(saved.image ? recallBox(saved.image, to) : remapLayerBox(composition.imageBox, from, to)),
-    },
-    overlayBoxes: Object.fromEntries(OVERLAY_BOX_KEYS.map((key) => [key, turnOverlay(key)])),
+  const layersThere: LayerLists = {
     imageLayers,
     screenShares: composition.screenShares.map(turnScreen),
     cameraSources: composition.cameraSources.map(turn(saved.cameras, saved.cameraCrops, always)),
@@ -306,6 +320,17 @@ export const turnComposition = <Canvas extends Composition>(
     mediaSources: composition.mediaSources.map((source) => (isSeen(source) ? turnMedia(source) : source)),
     webSources: composition.webSources.map(turn(saved.webs, saved.webCrops)),
     textSources: composition.textSources.map(turnText),
+  };
+  const turned: Canvas = {
+    ...composition,
+    ...layersThere,
+    orientation: to,
+    cameraBox: saved.camera ? recallBox(saved.camera, to) : remapOverlayBox(composition.cameraBox, from, to),
+    imageBox: {
+      ...composition.imageBox,
+      ...(saved.image ? recallBox(saved.image, to) : remapLayerBox(composition.imageBox, from, to)),
+    },
+    overlayBoxes: Object.fromEntries(OVERLAY_BOX_KEYS.map((key) => [key, turnOverlay(key)])),
   };
   return {
     composition: turned,

@@ -145,8 +145,21 @@ export type DrawingStroke = {
 
 export type SourceFlags = { enabled: boolean; visible: boolean; locked: boolean };
 
+/** The layers of a canvas, one list for each kind. */
+export type LayerLists = {
+  screenShares: ScreenSource[];
+  cameraSources: CameraSource[];
+  remoteSources: RemoteSource[];
+  imageLayers: ImageLayer[];
+  mediaSources: MediaSource[];
+  webSources: WebSource[];
+  textSources: TextSource[];
+};
+export type LayerList = keyof LayerLists;
+export type LayerIn<List extends LayerList> = LayerLists[List][number];
+
 /** Everything on the canvas. Studio's state has the same fields for the scene that is being edited. */
-export type Composition = {
+export type Composition = LayerLists & {
   /** Boxes are measured in this orientation's design frame, even after another orientation was chosen for Preview. */
   orientation: Orientation;
   /** The built-in sources, such as `customImage` and the overlays. */
@@ -154,17 +167,10 @@ export type Composition = {
   /** The only camera and the only picture of old workspaces. */
   cameraBox: SourceBox;
   imageBox: SourceBox;
-  imageLayers: ImageLayer[];
   overlayBoxes: Partial<Record<OverlayKey, SourceBox>>;
   sourceAssetNames: Record<string, string>;
   drawingStrokes: DrawingStroke[];
   continuousBackgroundSourceId: string | null;
-  screenShares: ScreenSource[];
-  cameraSources: CameraSource[];
-  remoteSources: RemoteSource[];
-  webSources: WebSource[];
-  mediaSources: MediaSource[];
-  textSources: TextSource[];
   /** Layer ids from back to front. */
   layerOrder: string[];
 };

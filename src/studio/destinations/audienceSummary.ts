@@ -1,5 +1,5 @@
 import type { DestinationRecord } from '../../../bridge/broadcast/platforms';
-import { PLATFORM_CATALOGUE } from './platforms/catalogue';
+import { findPlatform } from '../../../bridge/broadcast/platformTable';
 import { firstPresent } from './records/texts';
 import type { ViewerSample } from './state';
 
@@ -31,13 +31,9 @@ export type AudienceSummary = {
 const BAR_MS = 15_000;
 const MOST_BARS = 48;
 
-const OTHER_LABELS: Record<string, string> = { varnelo: 'VarNelo', vimeo: 'Vimeo', amazonVero: 'Amazon Live' };
-
 /** Also names platforms to which only other devices of the account can send. */
 export const audiencePlatformLabel = (key: string): string =>
-  PLATFORM_CATALOGUE.find((entry) => entry.key === key)?.label ??
-  OTHER_LABELS[key] ??
-  (key ? key.charAt(0).toUpperCase() + key.slice(1) : 'Other');
+  findPlatform(key)?.name ?? (key ? key.charAt(0).toUpperCase() + key.slice(1) : 'Other');
 
 const nonNegative = (count: unknown): number => Math.max(0, Number(count) || 0);
 

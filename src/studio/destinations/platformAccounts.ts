@@ -83,12 +83,10 @@ export const createPlatformAccounts = (given: Given) => {
     // Takes the current state: the operator may have changed the selection while the service was asked.
     store.update((state) => {
       const connections = Object.fromEntries(LOGIN_PLATFORMS.map((key) => [key, isConnected(key)]));
-      const statuses = LOGIN_PLATFORMS.map((key) => [key, isConnected(key) ? 'connected' : 'initial']);
       return {
         ...state,
         platformAccounts: usable,
         platformConnections: { ...state.platformConnections, ...connections },
-        platformStatuses: { ...state.platformStatuses, ...Object.fromEntries(statuses) },
         destinations: followedBy(state, mergeServerSelectedDestinations(state.destinations, flagged), accounts),
         platformLoading: false,
         platformLoadingKey: null,
@@ -202,7 +200,6 @@ export const createPlatformAccounts = (given: Given) => {
         ...loaded,
         platformAccounts: accounts,
         platformConnections: { ...state.platformConnections, [platform]: isConnected },
-        platformStatuses: { ...state.platformStatuses, [platform]: isConnected ? 'connected' : 'initial' },
         // Another account may manage the same page.
         destinations: followedBy(
           state,

@@ -1,4 +1,5 @@
 import type { ConnectedPlatformAccount } from '../../../bridge/broadcast/platforms';
+import { isDestinationPlatform } from '../../../bridge/broadcast/platformTable';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { desktopOnlyReason } from '../../config/studioRuntime';
 import { patch, type Store } from '../../store';
@@ -10,7 +11,7 @@ import {
   markConnectionWaiting,
   runPlatformConnection,
 } from './accounts/connection';
-import { isCataloguePlatform, LOGIN_PLATFORMS, platformLabel } from './platforms/catalogue';
+import { LOGIN_PLATFORMS, platformLabel } from './platforms/catalogue';
 import { isUsableAccount } from './records/accounts';
 
 const WENT_WRONG = 'Connection went wrong, Please try again';
@@ -43,7 +44,6 @@ export const createPlatformConnection = (given: Given) => {
     ...state,
     platformAccounts: accounts?.filter(isUsableAccount) ?? state.platformAccounts,
     platformConnections: { ...state.platformConnections, [platform]: true },
-    platformStatuses: { ...state.platformStatuses, [platform]: 'connected' },
   });
   /** Ends the attempt for this platform. `then` is applied only if the attempt was still pending. */
   const settle = (platform: string, then: (state: StudioState) => StudioState) =>
@@ -127,7 +127,7 @@ export const createPlatformConnection = (given: Given) => {
 
   return {
     connectHubPlatform: (platform: string) => {
-      if (!isCataloguePlatform(platform)) return;
+      if (!isDestinationPlatform(platform)) return;
       const pending = store.getState().platformConnectionPendingKey;
       if (pending && LOGIN_PLATFORMS.includes(platform)) {
         patch(store, { selectedHubPlatform: pending });

@@ -99,7 +99,6 @@ export const createRtmpEditor = ({ store, notices, isOwner, addLog, now = Date.n
       store.update((state) => ({
         ...state,
         platformConnections: { ...state.platformConnections, [platform]: true },
-        platformStatuses: { ...state.platformStatuses, [platform]: 'connected' },
         destinations: [...state.destinations, added],
         destinationDraft: EMPTY_DRAFT,
       }));

@@ -1,4 +1,5 @@
 import type { ConnectedPlatformAccount, DestinationRecord } from '../../../bridge/broadcast/platforms';
+import { PLATFORM_KEYS } from '../../../bridge/broadcast/platformTable';
 import type { StatePart } from '../runtime';
 
 export type DestinationDraft = { name: string; rtmpUrl: string; streamKey: string; accountId: string };
@@ -16,7 +17,6 @@ export type DestinationsState = {
   broadcastHubRequestedPlatform: string | null;
   selectedHubPlatform: string;
   platformConnections: Record<string, boolean>;
-  platformStatuses: Record<string, string>;
   platformAccounts: ConnectedPlatformAccount[];
   platformLoading: boolean;
   platformLoadingKey: string | null;
@@ -43,24 +43,6 @@ declare module '../runtime/state' {
   interface StudioState extends DestinationsState {}
 }
 
-const PLATFORMS = [
-  'facebook',
-  'youtube',
-  'linkedin',
-  'twitch',
-  'rtmp',
-  'instagram',
-  'tiktok',
-  'kick',
-  'telegram',
-  'amazonVero',
-  'vimeo',
-  'snapstream',
-  'varnelo',
-];
-const forEachPlatform = <Value>(value: Value): Record<string, Value> =>
-  Object.fromEntries(PLATFORMS.map((platform) => [platform, value]));
-
 /** Destinations are not saved with the production. See `accounts/savedDestinations.ts`. */
 export const destinationsPart: StatePart<DestinationsState> = {
   initial: () => ({
@@ -70,8 +52,7 @@ export const destinationsPart: StatePart<DestinationsState> = {
     broadcastHubOpen: false,
     broadcastHubRequestedPlatform: null,
     selectedHubPlatform: 'facebook',
-    platformConnections: forEachPlatform(false),
-    platformStatuses: forEachPlatform('initial'),
+    platformConnections: Object.fromEntries(PLATFORM_KEYS.map((key) => [key, false])),
     platformAccounts: [],
     platformLoading: false,
     platformLoadingKey: null,

@@ -11,7 +11,7 @@ import {
   useCapture,
 } from '../capture';
 import { type StudioState, useStudio } from '../runtime';
-import { useSound } from '../sound';
+import { useSound, useSpeechNote } from '../sound';
 import { askForDevices } from './askForDevices';
 import { cleanDeviceLabel } from './deviceLabel';
 import { playOutputTestTone } from './testTone';
@@ -21,7 +21,7 @@ const PREVIEW_SIZE = { width: { ideal: 1280 }, height: { ideal: 720 } };
 const TONE_LASTS_MS = 800;
 
 const MONITORING_HINTS: Record<StudioState['outputMonitoring']['phase'], string> = {
-  off: 'Monitoring off',
+  off: 'You hear only films and music.',
   starting: 'Switching output…',
   active: 'Monitoring active',
   unsupported: 'Output selection is not supported here',
@@ -33,6 +33,10 @@ const named = (devices: readonly DeviceEntry[], kind: string) =>
     value: deviceId,
     label: cleanDeviceLabel(label, `${kind} ${index + 1}`),
   }));
+
+/** The system's default output comes first in the list. */
+const withDefaultNamed = (speakers: ReturnType<typeof named>) =>
+  speakers.map(({ value, label }, index) => ({ value, label: index === 0 ? `${label} (default)` : label }));
 
 /** If the selected microphone is not listed, the list would show the first one as selected. */
 const withSelected = (microphones: ReturnType<typeof named>, selectedId: string) => {
@@ -97,7 +101,10 @@ export const DeviceSetupWizard = () => {
   );
   const cameraId = useStudio((state) => state.selectedCameraId);
   const microphoneId = useStudio((state) => state.selectedMicrophoneId);
-  const speakerId = useStudio((state) => (state.monitoringEnabled ? state.selectedSpeakerId : ''));
+  /** With monitoring off, films play here, too. */
+  const outputId = useStudio((state) => state.selectedSpeakerId);
+  const isMonitoring = useStudio((state) => state.monitoringEnabled);
+  const speechNote = useSpeechNote();
   const monitoring = useStudio((state) => state.outputMonitoring);
   const [isAsked, setAsked] = useState(false);
   const [isListed, setListed] = useState(false);
@@ -133,7 +140,7 @@ export const DeviceSetupWizard = () => {
     setPlaying(true);
     setRefused(false);
     try {
-      await playOutputTestTone(speakerId);
+      await playOutputTestTone(outputId);
       setTimeout(setPlaying, TONE_LASTS_MS, false);
     } catch {
       setPlaying(false);
@@ -198,6 +205,7 @@ export const DeviceSetupWizard = () => {
         )}
         <Select
           label="Microphone"
+          hint={microphoneId && speechNote}
           options={withSelected(microphones, microphoneId)}
           value={microphoneId}
           onChange={sound.setSelectedMicrophoneId}
@@ -210,8 +218,8 @@ export const DeviceSetupWizard = () => {
                 ? 'This output cannot be used now. Choose another one.'
                 : monitoring.message || MONITORING_HINTS[monitoring.phase]
             }
-            options={[{ value: '', label: 'Default system output' }, ...speakers]}
-            value={speakerId}
+            options={[{ value: '', label: 'Monitoring off' }, ...withDefaultNamed(speakers)]}
+            value={isMonitoring ? outputId : ''}
             onChange={(id) => {
               setRefused(false);
               sound.setSelectedSpeakerId(id);

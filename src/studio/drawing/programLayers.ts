@@ -8,7 +8,10 @@ import {
   isLayerOn,
   isLayerSeen,
   isNotHidden,
+  LAYER_LISTS,
   type Layered,
+  type LayerList,
+  mapLayerLists,
   mediaOwnerIdOf,
   type Orientation,
   orderedLayerIds,
@@ -144,38 +147,36 @@ export const buildProgramLayers = (composition: Layered, guests: GuestLooks = {}
     ...placeOf(source),
     sourceId: mediaOwnerIdOf(source),
   });
-  const layers: ProgramLayer[] = [
-    ...(composition.screenShares ?? [])
+  const canvas = mapLayerLists(composition, (layers) => [...layers]);
+  const drawn: Record<LayerList, ProgramLayer[]> = {
+    screenShares: canvas.screenShares
       .filter(isLayerSeen)
-      .map((source) => ({ ...moving(source), type: 'screen' as const, fill: source.fillFrame === true })),
-    ...(composition.cameraSources ?? []).filter(isLayerSeen).map((source) => ({
-      ...moving(source),
-      type: 'camera' as const,
-      ...filtering(source),
-    })),
-    ...(composition.remoteSources ?? [])
+      .map((source) => ({ ...moving(source), type: 'screen', fill: source.fillFrame === true })),
+    cameraSources: canvas.cameraSources
+      .filter(isLayerSeen)
+      .map((source) => ({ ...moving(source), type: 'camera', ...filtering(source) })),
+    remoteSources: canvas.remoteSources
       .filter(isLayerSeen)
       .map((source) => guestLayer(source, guests[source.relayId ?? ''], orientationOf(composition.orientation))),
-    ...imageLayers(composition),
-    ...(composition.mediaSources ?? [])
+    imageLayers: imageLayers(composition),
+    mediaSources: canvas.mediaSources
       .filter((source) => isLayerOn(source) && source.kind !== 'audio' && !source.stageHidden)
-      .map((source) => ({
-        ...moving(source),
-        type: 'media' as const,
-        ...filtering(source),
-      })),
-    ...(composition.webSources ?? [])
+      .map((source) => ({ ...moving(source), type: 'media', ...filtering(source) })),
+    webSources: canvas.webSources
       .filter(isLayerOn)
-      .map((source) => ({ ...moving(source), type: 'web' as const, url: source.url, transparent: true as const })),
-    ...(composition.textSources ?? [])
+      .map((source) => ({ ...moving(source), type: 'web', url: source.url, transparent: true })),
+    textSources: canvas.textSources
       .filter((source) => isLayerOn(source) && source.content.trim() !== '')
       .map(({ crop: _uncropped, ...source }) => ({
         ...placeOf(source),
-        type: 'text' as const,
+        type: 'text',
         content: source.content,
         style: source.style,
-        transparent: true as const,
+        transparent: true,
       })),
+  };
+  const layers = [
+    ...LAYER_LISTS.flatMap((list) => drawn[list]),
     ...overlayLayers(composition),
     ...strokesLayer(composition),
   ];

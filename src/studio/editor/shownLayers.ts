@@ -9,6 +9,7 @@ import {
   isLayerOn,
   isLayerSeen,
   isNotHidden,
+  type LayerList,
   type MediaSource,
   OVERLAY_NAMES,
   orderedLayerIds,
@@ -73,15 +74,14 @@ export const shownLayers = (canvas: Composition): ShownLayer[] => {
   const films = canvas.mediaSources.filter(
     (source) => isLayerOn(source) && source.kind !== 'audio' && !source.stageHidden,
   );
-  return [
-    ...layersOf('screen', canvas.screenShares.filter(isLayerSeen)),
-    ...layersOf('image', images),
-    ...singleImage(canvas),
-    ...layersOf('web', canvas.webSources.filter(isLayerOn)),
-    ...layersOf('media', films),
-    ...layersOf('text', canvas.textSources.filter(isLayerOn)),
-    ...layersOf('camera', canvas.cameraSources.filter(isLayerSeen)),
-    ...layersOf('remote', canvas.remoteSources.filter(isLayerSeen)),
-    ...overlays(canvas),
-  ];
+  const shown: Record<LayerList, ShownLayer[]> = {
+    screenShares: layersOf('screen', canvas.screenShares.filter(isLayerSeen)),
+    imageLayers: [...layersOf('image', images), ...singleImage(canvas)],
+    webSources: layersOf('web', canvas.webSources.filter(isLayerOn)),
+    mediaSources: layersOf('media', films),
+    textSources: layersOf('text', canvas.textSources.filter(isLayerOn)),
+    cameraSources: layersOf('camera', canvas.cameraSources.filter(isLayerSeen)),
+    remoteSources: layersOf('remote', canvas.remoteSources.filter(isLayerSeen)),
+  };
+  return [...Object.values(shown).flat(), ...overlays(canvas)];
 };

@@ -34,6 +34,7 @@ const empty: GuestState = {
   remoteInvite: null,
   audiencePicture: null,
   isGuestListRead: true,
+  system: 'studio',
   isVero: false,
   isStartingVero: false,
   recoveryBanner: null,
@@ -216,37 +217,6 @@ test('after a restart, the newest working link is offered, from the storage of t
   expect(state.remoteInvite).toMatchObject({ id: 'i1', code: 'ABC' });
 });
 
-test.each([
-  { link: 'that Studio has made for the webinar', noted: true, scheduledFor: null, isOffered: false },
-  { link: 'of a scheduled webinar', noted: false, scheduledFor: '2030-01-01', isOffered: false },
-  { link: 'for guests', noted: false, scheduledFor: null, isOffered: true },
-])('in a list that names no roles, the link $link is offered to guests: $isOffered', (one) => {
-  const linksOf = () => ({ universalLink: 'https://a.test/1', ...(one.noted && { webinarRole: 'attendee' as const }) });
-  const webinar = { enabled: true, state: 'open' as const, scheduledFor: one.scheduledFor };
-  const list = fresh({ production: { id: 'p', webinar }, invites: [invite()], contributions: [] });
-  const first = withFreshList(empty, list, { ...given, linksOf });
-  const next = withFreshList(first, list, given);
-  for (const { relays, remoteInvite } of [first, next])
-    expect([relays[0]?.inviteWebinarRole, remoteInvite?.id]).toEqual(
-      one.isOffered ? [undefined, 'i1'] : ['attendee', undefined],
-    );
-});
-
-test.each([
-  { state: 'open', admissionStatus: 'approved', whipUrl: 'https://media.test/room' },
-  { state: 'open', admissionStatus: 'pending', whipUrl: undefined },
-  { state: 'rehearsal', admissionStatus: 'approved', whipUrl: undefined },
-] as const)(
-  'without an address for the audience, a $state webinar with an $admissionStatus attendee sends its picture to $whipUrl',
-  (one) => {
-    const preview = { authorization: { token: 't' }, returnFeed: { picture: { whipUrl: 'https://media.test/room' } } };
-    const attendee = guest({ admissionStatus: one.admissionStatus, webinarRole: 'attendee', preview });
-    const webinar = { enabled: true, state: one.state };
-    const state = withFreshList(empty, fresh({ production: { id: 'p', webinar }, contributions: [attendee] }), given);
-    expect(state.audiencePicture?.whipUrl).toBe(one.whipUrl);
-  },
-);
-
 test.each<[string, Partial<ListedInvite>[], number, string | undefined]>([
   ['the link that was used', [{ id: 'i1', useCount: 1 }, { id: 'i2' }], 1, 'i1'],
   [
@@ -283,3 +253,34 @@ test.each<[string, Partial<ContributionRecord>, Partial<GuestState>, boolean]>([
     isLeading,
   );
 });
+
+test.each([
+  { link: 'that Studio has made for the webinar', noted: true, scheduledFor: null, isOffered: false },
+  { link: 'of a scheduled webinar', noted: false, scheduledFor: '2030-01-01', isOffered: false },
+  { link: 'for guests', noted: false, scheduledFor: null, isOffered: true },
+])('in a list that names no roles, the link $link is offered to guests: $isOffered', (one) => {
+  const linksOf = () => ({ universalLink: 'https://a.test/1', ...(one.noted && { webinarRole: 'attendee' as const }) });
+  const webinar = { enabled: true, state: 'open' as const, scheduledFor: one.scheduledFor };
+  const list = fresh({ production: { id: 'p', webinar }, invites: [invite()], contributions: [] });
+  const first = withFreshList(empty, list, { ...given, linksOf });
+  const next = withFreshList(first, list, given);
+  for (const { relays, remoteInvite } of [first, next])
+    expect([relays[0]?.inviteWebinarRole, remoteInvite?.id]).toEqual(
+      one.isOffered ? [undefined, 'i1'] : ['attendee', undefined],
+    );
+});
+
+test.each([
+  { state: 'open', admissionStatus: 'approved', whipUrl: 'https://media.test/room' },
+  { state: 'open', admissionStatus: 'pending', whipUrl: undefined },
+  { state: 'rehearsal', admissionStatus: 'approved', whipUrl: undefined },
+] as const)(
+  'without an address for the audience, a $state webinar with an $admissionStatus attendee sends its picture to $whipUrl',
+  (one) => {
+    const preview = { authorization: { token: 't' }, returnFeed: { picture: { whipUrl: 'https://media.test/room' } } };
+    const attendee = guest({ admissionStatus: one.admissionStatus, webinarRole: 'attendee', preview });
+    const webinar = { enabled: true, state: one.state };
+    const state = withFreshList(empty, fresh({ production: { id: 'p', webinar }, contributions: [attendee] }), given);
+    expect(state.audiencePicture?.whipUrl).toBe(one.whipUrl);
+  },
+);

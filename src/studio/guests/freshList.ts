@@ -30,7 +30,7 @@ import {
 import type { StudioState } from '../runtime';
 import { reconcileGuestAudioChannels } from '../sound';
 import { pictureTargetOf } from './onAir/returns';
-import { isProbablyLeading, type RemoteInvite, withRoomKept } from './state';
+import { listedProduction, type RemoteInvite } from './state';
 
 /** The service's answers about one production. */
 export type FreshList = {
@@ -56,7 +56,8 @@ type GuestState = Pick<
   | 'isGuestListRead'
 >;
 
-type KnownGuests = GuestState & Pick<StudioState, 'metGuests' | 'isVero' | 'isStartingVero' | 'recoveryBanner'>;
+type KnownGuests = GuestState &
+  Pick<StudioState, 'metGuests' | 'system' | 'isVero' | 'isStartingVero' | 'recoveryBanner'>;
 
 type Given = {
   mediaOrigin: string;
@@ -86,6 +87,22 @@ const namesOf = ({ guestNames, metGuests, absentGuests }: KnownGuests, known: re
 };
 
 /**
+ * The link of newcomers, for a service that does not name it: the one that has been used since the last list. An empty
+ * text if that is not clear.
+ */
+const linkOfNewcomers = (state: KnownGuests, { contributions, invites = [] }: FreshList): string => {
+  const known = new Set([...state.relays, ...state.absentGuests].map(({ id }) => id));
+  const isNew = (id: string) => !known.has(id) && !(id in state.metGuests);
+  const newcomers = contributions.filter((one) => !one.inviteId && isNew(contributionRelayId(one.id)));
+  const used = invites.flatMap(({ id, useCount }) => {
+    const before = state.relays.find((relay) => isInviteSlot(relay) && relay.inviteId === id)?.inviteUseCount;
+    return before !== undefined && useCount > before ? [{ id, times: useCount - before }] : [];
+  });
+  const [link] = used;
+  return link && used.length === 1 && newcomers.length <= link.times ? link.id : '';
+};
+
+/**
  * A list may not say which link is that of the webinar. Studio has noted the role of each link that it has made, and the
  * link of a scheduled webinar is older than all others.
  */
@@ -108,22 +125,6 @@ const pictureOfGuests = (guests: readonly RelayRecord[]): PicturePublish | undef
   const admitted = guests.filter((relay) => isAdmitted(relay) && !isGuestGone(relay) && relay.authorization?.token);
   const target = pictureTargetOf(admitted);
   return target && { whipUrl: target.url, authorization: target.authorization, iceServers: target.iceServers };
-};
-
-/**
- * The link of newcomers, for a service that does not name it: the one that has been used since the last list. An empty
- * text if that is not clear.
- */
-const linkOfNewcomers = (state: KnownGuests, { contributions, invites = [] }: FreshList): string => {
-  const known = new Set([...state.relays, ...state.absentGuests].map(({ id }) => id));
-  const isNew = (id: string) => !known.has(id) && !(id in state.metGuests);
-  const newcomers = contributions.filter((one) => !one.inviteId && isNew(contributionRelayId(one.id)));
-  const used = invites.flatMap(({ id, useCount }) => {
-    const before = state.relays.find((relay) => isInviteSlot(relay) && relay.inviteId === id)?.inviteUseCount;
-    return before !== undefined && useCount > before ? [{ id, times: useCount - before }] : [];
-  });
-  const [link] = used;
-  return link && used.length === 1 && newcomers.length <= link.times ? link.id : '';
 };
 
 /** Applies a fresh list to the state. Unchanged parts stay the same objects, so nothing is drawn again for them. */
@@ -152,9 +153,7 @@ export const withFreshList = <State extends KnownGuests>(
     .map((relay) => keepUnchanged(held.get(relay.id), mergeServerRelay(held.get(relay.id), relay, askedAt)));
   const guests = listedGuests.filter((relay) => !isGuestGone(relay) || isTurnedAway(relay));
 
-  const told = withRoomKept(state, production);
-  const isLeading = told.isLeading ?? isProbablyLeading(state, guests, told);
-  const remoteProduction = keepUnchanged(state.remoteProduction ?? undefined, { ...told, isLeading });
+  const remoteProduction = listedProduction(state, production, guests);
   const slotOf = ({ id }: ListedInvite) => slotRelayId(production.id, id);
   const notedRole = (invite: ListedInvite) =>
     held.get(slotOf(invite))?.inviteWebinarRole ?? linksOf(invite.id)?.webinarRole;

@@ -76,7 +76,9 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
           : { record, decided: {}, at: 0 };
       return [record.id, noted] as const;
     });
-    records = new Map(entries);
+    // An old list may not have everybody yet.
+    const newer = [...records].filter(([, { at }]) => at > askedAt);
+    records = new Map([...newer, ...entries]);
   };
 
   /** Logs why a guest without a camera appears with initials in place of a picture. */

@@ -491,6 +491,18 @@ test('a new link does not end earlier ones, and is the one that is offered', asy
   expect(world.log.join()).not.toContain('a.test');
 });
 
+test('another group for a link that has been sent moves nobody who is in', async () => {
+  const { world, arrive, guests, groups } = await openProduction();
+  for (const id of ['ana', 'own laptop'])
+    arrive(id, { inviteId: 'i1', admissionStatus: 'approved', userId: id === 'ana' ? id : 'ines' });
+  arrive('ben', { inviteId: 'i1' });
+  await pass(0);
+  world.landing.set('i1', 'stage');
+  guests.actions.setLinkGroup('i1', 'experts');
+  expect([...groups]).toEqual([['guest:ana', 'stage']]);
+  expect(world.landing.get('i1')).toBe('experts');
+});
+
 test('people who wait to join appear even if the links cannot be read, and no link is lost', async () => {
   const { world, store, arrive, relay, guests } = await openProduction();
   await guests.actions.createRemoteCameraSlot();
@@ -608,6 +620,19 @@ test.each([
   expect([guests.waitingRoom.getState().guest?.name, world.rings]).toEqual([asked, asked ? 1 : 0]);
   // Her messages, too, would reach nobody else.
   expect(guests.backstage.getState().roomId).toBe(room);
+});
+
+test('the first invitation is to the show with its new title, and later ones stay with the guests', async () => {
+  const { store, guests, countOf } = await openProduction();
+  const invite = async (streamTitle: string) => {
+    patch(store, { streamTitle });
+    await guests.actions.createRemoteCameraSlot();
+    return [countOf('create'), store.getState().remoteProduction?.id];
+  };
+  // This service opens a new production each time.
+  expect(await invite('Lesson 2')).toEqual([2, 'p2']);
+  expect(await invite('Lesson 3')).toEqual([2, 'p2']);
+  expect(store.getState().relays.filter(({ inviteId }) => inviteId)).toHaveLength(2);
 });
 
 test('the end of a broadcast disconnects the guests, and a new production opens', async () => {

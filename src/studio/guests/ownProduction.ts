@@ -26,6 +26,20 @@ type Given = {
   addLog: (line: string) => void;
 };
 
+const titleOf = ({ streamTitle }: StudioState): string => streamTitle.trim() || 'VarNelo Studio Production';
+
+/** Nobody has been or can come there, so another production may take its place. */
+const isUnused = (state: StudioState): boolean => {
+  const { remoteProduction, relays, absentGuests, metGuests, isGuestListRead } = state;
+  const isThere = ({ productionId }: { productionId?: string }) => productionId === remoteProduction?.id;
+  return (
+    isGuestListRead &&
+    !isWebinarOpen(state) &&
+    !remoteProduction?.webinar?.scheduledFor &&
+    ![...relays, ...absentGuests, ...Object.values(metGuests)].some(isThere)
+  );
+};
+
 /**
  * Keeps Studio's production open, so that guests can be invited at any time and earlier links work. While the service
  * cannot be reached, it tries again with growing pauses.
@@ -39,6 +53,7 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
   let isOver = !isOffered;
   let lastProblem = '';
   let replacedAt = 0;
+  let titleAtService = '';
 
   /** A production of the last show or start, if its guests and links are still there. */
   const askForNoted = async (key: string): Promise<ProductionRecord | undefined> => {
@@ -60,17 +75,19 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
     const usual = await askForNoted(KEY);
     return usual?.webinar?.scheduledFor ? undefined : usual;
   };
+  const create = async (): Promise<ProductionRecord> => {
+    const { isVero, veroStreamId } = store.getState();
+    const title = titleOf(store.getState());
+    const { production } = await ask('create', { title, ...(isVero && veroStreamId && { streamId: veroStreamId }) });
+    titleAtService = title;
+    writeJson(storage, KEY, production.id);
+    return production;
+  };
   /** Returns the account's open production, or a new one. Some services open a new one whenever they are asked. */
   const askForOpen = async (): Promise<ProductionRecord> => {
     const known = await askForKnown();
-    if (known) return known;
-    const { isVero, veroStreamId, streamTitle } = store.getState();
-    const { production } = await ask('create', {
-      title: streamTitle.trim() || 'VarNelo Studio Production',
-      ...(isVero && veroStreamId && { streamId: veroStreamId }),
-    });
-    writeJson(storage, KEY, production.id);
-    return production;
+    if (known) titleAtService = known.title ?? '';
+    return known ?? create();
   };
   const replace = (production: ProductionRecord | null) => {
     const before = store.getState().remoteProduction?.id;
@@ -130,6 +147,14 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
       `[remote] production ${productionId} ended; ${terminatedContributions} contribution session(s) terminated${cleanup}.`,
     );
   };
+  /** The production was opened right after the last show, with the title that still stood there. */
+  const bringTitle = async () => {
+    const before = store.getState();
+    if (titleAtService === titleOf(before) || !isUnused(before)) return;
+    const production = await create();
+    const productionId = before.remoteProduction?.id ?? '';
+    if (production.id !== productionId && isOpenProduction(store.getState(), productionId)) replace(production);
+  };
   const endRemoteProduction = (): Promise<void> => {
     ending ??= end().finally(() => {
       ending = undefined;
@@ -150,9 +175,10 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
 
   return {
     /** For new guests or a webinar. The late end of the last show must not disconnect them. */
-    ensureOpen: (): Promise<void> => {
+    ensureOpen: async (): Promise<void> => {
       clearTimeout(endRetry);
-      return ensureOpen();
+      await ensureOpen();
+      await bringTitle().catch(() => {});
     },
     /** Changes to another open production. */
     replace,

@@ -134,20 +134,21 @@ export const openProductionId = (state: GuestsState): string =>
  * For a service that does not say which Studio leads the production. While this one is off air, a guest whom another
  * Studio has let in belongs to the show there.
  */
-export const isProbablyLeading = (
-  state: Pick<StudioState, 'isVero' | 'isStartingVero' | 'recoveryBanner' | 'metGuests'>,
+const isProbablyLeading = (
+  state: Pick<StudioState, 'system' | 'isVero' | 'isStartingVero' | 'recoveryBanner' | 'metGuests'>,
   guests: readonly RelayRecord[],
   production: ProductionRecord,
 ): boolean =>
   isBroadcasting(state) ||
-  // Also during a rehearsal.
-  production.webinar?.enabled === true ||
+  state.system === 'varbinar' ||
+  isWebinarOpen({ remoteProduction: production }) ||
   !guests.some(
-    ({ id, contributionId, admissionStatus, autoApproved, ownerDevice, isLetInHere }) =>
+    ({ id, contributionId, admissionStatus, autoApproved, ownerDevice, webinarRole, isLetInHere }) =>
       contributionId &&
       admissionStatus === 'approved' &&
       !autoApproved &&
       !ownerDevice &&
+      !webinarRole &&
       !isLetInHere &&
       !state.metGuests[id]?.isLetInHere,
   );
@@ -162,8 +163,17 @@ export const productionAfter = (
     ? keepUnchanged(remoteProduction, withAnswer(remoteProduction, { asked, answer }))
     : answer;
 
-/** Keeps the webinar's room, which some lists leave out. */
-export const withRoomKept = ({ remoteProduction }: Pick<GuestsState, 'remoteProduction'>, next: ProductionRecord) =>
-  next.webinar || next.id !== remoteProduction?.id || !remoteProduction.webinar
-    ? next
-    : { ...next, webinar: remoteProduction.webinar };
+/** The production in a list. Some lists leave out the webinar's room, and some services never say who leads. */
+export const listedProduction = (
+  state: Pick<GuestsState, 'remoteProduction'> & Parameters<typeof isProbablyLeading>[0],
+  listed: ProductionRecord,
+  guests: readonly RelayRecord[],
+): ProductionRecord => {
+  const known = state.remoteProduction ?? undefined;
+  const webinar = listed.webinar ?? (known?.id === listed.id ? known.webinar : undefined);
+  const production = webinar ? { ...listed, webinar } : listed;
+  return keepUnchanged(known, {
+    ...production,
+    isLeading: production.isLeading ?? isProbablyLeading(state, guests, production),
+  });
+};

@@ -10,7 +10,7 @@ import { type Canvas, changeLayer, findLayer, patchRecord } from '../scenes';
 import type { Sound } from '../sound';
 import { MEDIA_NAME_MAX_CHARS, type NewClip, newMediaId, withNewClip } from './clips/clipRecords';
 import type { TakenOver } from './clips/clipsOnAir';
-import { isReplayTime, withNextMode } from './clips/clipUses';
+import { isReplayTime, withNextMode, withSoundOnly } from './clips/clipUses';
 import { followFiles } from './clips/followFiles';
 import { createFileChange } from './clips/otherFile';
 import { createRunningClips } from './clips/runningClips';
@@ -76,9 +76,10 @@ export const createMedia = ({ store, host, program, notices, addLog, ...given }:
     notices.showNoticeModal({
       title: reason === 'not-media' ? 'Not a media file' : 'Unsupported format',
       text: message,
+      isVerbatim: true,
       acceptText: 'Got it',
     });
-    addLog(`[media] ${mediaFileName(filePath)} refused: ${message}`);
+    addLog(`[media] ${mediaFileName(filePath)} refused: ${message.split('\n')[0]}`);
     return { ok: false, message };
   };
 
@@ -171,6 +172,8 @@ export const createMedia = ({ store, host, program, notices, addLog, ...given }:
           changeLayer(state, 'mediaSources', id, (clip) => withNextMode(clip, isPlaying, isReplayTime(state))),
         );
       },
+      setSoundOnly: (id: string, isOn: boolean) =>
+        store.update((state) => changeLayer(state, 'mediaSources', id, (film) => withSoundOnly(film, isOn))),
       listMediaLibrary: async (): Promise<{ ok: boolean; items: MediaLibraryItem[] }> => {
         const listed = await host?.listLibrary?.().catch(() => undefined);
         return listed?.ok ? listed : { ok: false, items: [] };

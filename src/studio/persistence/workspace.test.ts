@@ -16,7 +16,6 @@ import { encodeLayoutWithinBudget, storeLayout } from './layoutStorage';
 import { openWorkspace } from './openWorkspace';
 import { saveWorkspaceState, workspaceStorageKey } from './savedWorkspace';
 import { saveWebinarStage } from './webinarStage';
-import { createWorkspacePatch, patchedWorkspace } from './workspacePatch';
 import { createWorkspaceSaving } from './workspaceSaving';
 
 const user = normalizeVarNeloUser({ _id: 'ada' });
@@ -314,45 +313,6 @@ test('the operator is warned once about lost pictures, and if nothing can be sav
   store.update((state) => ({ ...state, streamTitle: 'Three', imageLayers: [] }));
   vi.advanceTimersByTime(2000);
   expect([saved(), notices()]).toEqual(['Three', []]);
-});
-
-test('a preset changes the canvas, but not who is signed in or what is on air', () => {
-  const store = createStore(
-    production({
-      isVero: true,
-      destinations: [{ id: 'd', name: 'Hall', type: 'rtmp', platform: 'rtmp', enabled: true, status: 'Ready' }],
-    }),
-  );
-  const logged: string[] = [];
-  const { applyWorkspacePatch } = createWorkspacePatch({
-    store,
-    removeCameras: () => {},
-    forgetSteps: () => {},
-    saveNow: () => {},
-    addLog: (line: string) => logged.push(line),
-  });
-  applyWorkspacePatch({ destinations: [], user: null, isVero: false, quality: { fps: 60, orientation: 'portrait' } });
-  expect(store.getState()).toMatchObject({ user, isVero: true, destinations: [{ id: 'd' }] });
-  expect(store.getState().quality).toMatchObject({ fps: 60, orientation: 'landscape', encoder: 'libx264' });
-  expect(logged).toEqual(['[projects] workspace applied from preset (1 field(s))']);
-});
-
-test('the boxes of a preset stand in the frame that they were made for', () => {
-  const title = { id: 't', name: 'Title', content: 'Hi', style: defaultTextStyle(), x: 20, y: 700, w: 400, h: 100 };
-  const preset = { textSources: [title], layerOrder: ['t'], quality: { orientation: 'portrait' as const } };
-  expect(patchedWorkspace(production(), preset)).toMatchObject({ orientation: 'portrait', textSources: [title] });
-  const onAir = patchedWorkspace(production({ isVero: true }), preset);
-  expect(onAir.orientation).toBe('landscape');
-  expect(onAir.textSources[0]?.y).toBeLessThan(440);
-  expect(patchedWorkspace(production({ isRecordingLocal: true }), preset).quality.orientation).toBe('landscape');
-});
-
-test('a preset keeps what is remembered of the guests', () => {
-  const ana = { ...box, id: 'ana', name: 'Ana' };
-  const upright = turnComposition(production({ remoteSources: [ana] }), emptyAspectLayouts(), 'portrait');
-  const state = production({ ...upright.composition, aspectLayouts: upright.aspectLayouts });
-  const { aspectLayouts } = patchedWorkspace(state, { layerOrder: [], aspectLayouts: emptyAspectLayouts() });
-  expect(aspectLayouts.landscape).toMatchObject({ remotes: { ana: {} } });
 });
 
 test.each(['studio', 'varbinar'] as const)(

@@ -1,4 +1,4 @@
-import { type CanvasSource, type Composition, layersInOrder, OVERLAY_NAMES } from '../composition';
+import { type CanvasSource, type Composition, isLayerOn, layersInOrder, OVERLAY_NAMES } from '../composition';
 import { buildProgramLayers, OVERLAY_KEYS } from '../drawing';
 
 /** Texts have a `content`, pictures and web pages a `url`. */
@@ -16,10 +16,13 @@ const shownLayers = (composition: Composition): NamedLayer[] => {
   return [...layersInOrder(composition), ...drawnInFront(composition)].filter(({ id }) => shown.has(id));
 };
 
-/** The layers that a canvas shows and Vero does not, from back to front. */
+const soundsThatAreOn = ({ mediaSources }: Composition): NamedLayer[] =>
+  mediaSources.filter((clip) => clip.kind === 'audio' && isLayerOn(clip));
+
+/** The layers that a canvas shows and Vero does not, from back to front, and the sounds that only the canvas has. */
 export const newToVero = (canvas: Composition, vero: Composition): NamedLayer[] => {
-  const onVero = new Set(shownLayers(vero).map(({ id }) => id));
-  return shownLayers(canvas).filter(({ id }) => !onVero.has(id));
+  const onVero = new Set([...shownLayers(vero), ...soundsThatAreOn(vero)].map(({ id }) => id));
+  return [...shownLayers(canvas), ...soundsThatAreOn(canvas)].filter(({ id }) => !onVero.has(id));
 };
 
 /**

@@ -1,6 +1,5 @@
 import { createStore } from '../../store';
-import type { Composition } from '../composition';
-import { LAYER_LISTS } from '../scenes';
+import { allLayers, type Composition, mapLayerLists } from '../composition';
 
 export type TransitionKind = 'cut' | 'fade';
 
@@ -27,11 +26,10 @@ export const clampFadeMs = (ms: number): number => {
 const without =
   (layerId: string) =>
   (composition: Composition): Composition => {
-    if (!LAYER_LISTS.some((list) => composition[list].some(({ id }) => id === layerId))) return composition;
-    const isOther = ({ id }: { id: string }) => id !== layerId;
-    const lists = LAYER_LISTS.map((list) => [list, (composition[list] as { id: string }[]).filter(isOther)]);
+    if (!allLayers(composition).some(({ id }) => id === layerId)) return composition;
+    const lists = mapLayerLists(composition, (layers) => layers.filter(({ id }) => id !== layerId));
     const layerOrder = composition.layerOrder.filter((id) => id !== layerId);
-    return { ...composition, ...Object.fromEntries(lists), layerOrder };
+    return { ...composition, ...lists, layerOrder };
   };
 
 /** Keeps what is on air. Only the compositor knows how far a fade has come; the model learns when it is over. */

@@ -10,13 +10,14 @@ import {
   orderedLayerIds,
 } from '../composition';
 import { addSourceFilter, type SourceFilter } from '../filters';
-import { createWorkspacePatch, restoredWorkspace } from '../persistence';
+import { restoredWorkspace } from '../persistence';
 import type { StudioState } from '../runtime';
 import { createCanvas, createCanvasPreviews } from '../scenes';
 import type { StudioAudioChannel } from '../sound';
 import { createDefaultStudioState, stateParts } from '../studioState';
 import { createProjects } from './createProjects';
 import { missingSources } from './missingSources';
+import { createWorkspacePatch } from './workspacePatch';
 
 const box = { x: 10, y: 20, w: 300, h: 200, rotation: 15, crop: { x: 0.1, y: 0, w: 0.5, h: 1 } };
 const layer = (id: string) => ({ ...box, id, name: `The ${id}`, visible: true });

@@ -5,7 +5,6 @@ import { loadableAddress, localMediaUrl } from '../../config/localMedia';
 import { createStore, patch, type Store, watchFields } from '../../store';
 import { heldCompositions, type Shown } from '../capture';
 import { listOf, orderedLayerIds, orderWithGuests, type UnknownRecord } from '../composition';
-import type { WorkspacePatch } from '../persistence';
 import {
   createArea,
   isAtWork,
@@ -29,6 +28,7 @@ import {
   newProjectManifest,
   sanitizeProjectName,
 } from './records';
+import type { WorkspacePatch } from './workspacePatch';
 
 export type OpenProject = { folder: string; manifest: ProjectManifest };
 export type ProjectsState = {

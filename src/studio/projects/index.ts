@@ -1,2 +1,3 @@
 export { createProjects, useProjects } from './createProjects';
 export { Projects } from './dialog/Projects';
+export { createWorkspacePatch } from './workspacePatch';

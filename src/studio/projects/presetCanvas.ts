@@ -5,12 +5,12 @@ import type { DeviceEntry } from '../capture';
 import {
   type CameraSource,
   cloneComposition,
+  LAYER_LISTS,
   listOf,
   orderedLayerIds,
   type ScreenSource,
   type UnknownRecord,
 } from '../composition';
-import type { WorkspacePatch } from '../persistence';
 import type { StudioState } from '../runtime';
 import { serializeCanvas } from '../scenes';
 import {
@@ -22,6 +22,7 @@ import {
   pictureFromProject,
 } from './presetFiles';
 import { channelsToKeep } from './presetMix';
+import { BESIDE, SETTINGS, type WorkspacePatch } from './workspacePatch';
 
 /**
  * Converts the canvas to a preset that works on any computer, and back. A preset has every field of a saved scene,
@@ -29,11 +30,7 @@ import { channelsToKeep } from './presetMix';
  */
 
 /** The layers that a preset holds. Guests belong to their show. */
-const LISTS = ['cameraSources', 'screenShares', 'imageLayers', 'textSources', 'webSources', 'mediaSources'] as const;
-/** What belongs to a canvas, but is not saved with each scene. */
-const BESIDE = ['streamTitle', 'aspectLayouts', 'sourceOrder', 'sourceCustomNames'] as const;
-/** Stay as they are here if the preset does not have them. */
-const SETTINGS = ['quality', 'drawingColor', 'drawingSize', 'fadeSeconds', 'screenShareMode'] as const;
+const LISTS = LAYER_LISTS.filter((list) => list !== 'remoteSources');
 
 const pick = <Field extends keyof StudioState>(state: StudioState, fields: readonly Field[]) =>
   Object.fromEntries(fields.map((field) => [field, state[field]])) as Pick<StudioState, Field>;

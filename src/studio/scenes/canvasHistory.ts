@@ -1,7 +1,10 @@
 import {
   type AspectLayouts,
+  allLayers,
   COMPOSITION_FIELDS,
   type Composition,
+  LAYER_LISTS,
+  type LayerList,
   OVERLAY_NAMES,
   orderedLayerIds,
   recallLayouts,
@@ -16,24 +19,33 @@ export const recordedCanvas = (state: RecordedCanvas): RecordedCanvas =>
     [...COMPOSITION_FIELDS, 'aspectLayouts' as const].map((field) => [field, state[field]]),
   ) as RecordedCanvas;
 
-/** Undo restores these completely, including layers that have been removed since. */
-const OWNED_FIELDS = [
-  'imageLayers',
-  'textSources',
+/**
+ * What undo does to each kind of layer. It restores pictures and texts completely, including those that have been removed
+ * since. It opens and closes no camera, screen or clip: it changes the layers that are still there, and hides the ones
+ * that were added since.
+ */
+const UNDONE = {
+  imageLayers: 'completely',
+  textSources: 'completely',
+  cameraSources: 'edits',
+  screenShares: 'edits',
+  remoteSources: 'edits',
+  webSources: 'edits',
+  mediaSources: 'edits',
+} as const satisfies Record<LayerList, 'completely' | 'edits'>;
+type LiveList = { [List in LayerList]: (typeof UNDONE)[List] extends 'edits' ? List : never }[LayerList];
+const isLiveList = (field: string): field is LiveList => UNDONE[field as LayerList] === 'edits';
+const LIVE_LISTS = LAYER_LISTS.filter(isLiveList);
+
+/** Undo restores these completely, too. */
+const OWNED_FIELDS: readonly (keyof Composition)[] = [
+  ...LAYER_LISTS.filter((list) => !isLiveList(list)),
   'drawingStrokes',
   'overlayBoxes',
   'cameraBox',
   'imageBox',
   'sourceAssetNames',
-] as const satisfies (keyof Composition)[];
-
-/**
- * Undo opens and closes no camera, screen or clip. It changes the layers that are still there, and hides the ones that
- * were added since.
- */
-const LIVE_LISTS = ['cameraSources', 'screenShares', 'remoteSources', 'webSources', 'mediaSources'] as const;
-type LiveList = (typeof LIVE_LISTS)[number];
-const isLiveList = (field: keyof Composition): field is LiveList => LIVE_LISTS.some((list) => list === field);
+];
 
 /**
  * The state of a capture or a page. Undo does not restore it, because that would switch off a camera that has
@@ -183,11 +195,7 @@ export const mergeCompositionForHistory = (live: RecordedCanvas, recorded: Recor
   const { customImage = live.sources.customImage } = recorded.sources;
   const sources = { ...live.sources, ...overlayFlags(recorded), ...(customImage && { customImage }) };
   const merged: Partial<Composition> = { ...owned, ...running, sources };
-  const present = new Set(
-    [...LIVE_LISTS, 'imageLayers' as const, 'textSources' as const].flatMap((list) =>
-      (merged[list] ?? []).map(({ id }) => id),
-    ),
-  );
+  const present = new Set(allLayers(merged).map(({ id }) => id));
   const known = orderedLayerIds(recorded);
   const newLayers = orderedLayerIds(live).filter((id) => !known.includes(id));
   const aspectLayouts = recallLayouts(recorded.aspectLayouts, live.aspectLayouts, newLayers);

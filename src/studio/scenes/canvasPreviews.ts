@@ -1,7 +1,7 @@
 import { createStore } from '../../store';
-import type { Composition, OverlayKey, SourceBox, TextSource } from '../composition';
+import type { Composition, LayerList, OverlayKey, SourceBox, TextSource } from '../composition';
 import type { SourceFilter } from '../filters';
-import { changeLayer, type LayerList } from './layerLists';
+import { changeLayer } from './layerLists';
 
 export type SourceKind = 'camera' | 'remote' | 'screen' | 'media' | 'web' | 'text' | 'image' | 'overlay';
 /** Identifies a source on the canvas. The only picture and the only camera of old workspaces have no id. */

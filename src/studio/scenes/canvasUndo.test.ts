@@ -1,5 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { CameraSource, Composition, MediaSource, RemoteSource, ScreenSource } from '../composition';
+import type {
+  CameraSource,
+  Composition,
+  LayerIn,
+  LayerList,
+  MediaSource,
+  RemoteSource,
+  ScreenSource,
+} from '../composition';
 import {
   applyQualityPatch,
   isBuiltInShown,
@@ -11,7 +19,7 @@ import { OVERLAY_KEYS } from '../drawing';
 import { createDefaultStudioState } from '../studioState';
 import { canvasWith } from './canvas.fixture';
 import { recordedCanvas } from './canvasHistory';
-import { changeLayer, type LayerIn, type LayerList } from './layerLists';
+import { changeLayer } from './layerLists';
 
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());

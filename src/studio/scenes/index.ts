@@ -26,7 +26,6 @@ export {
   beforeFirstTile,
   changeLayer,
   findLayer,
-  LAYER_LISTS,
   patchRecord,
   withLayerInFront,
   withLayerUpon,

@@ -4,13 +4,15 @@ import {
   clampWebBox,
   designFrameFor,
   isSameBox,
+  type LayerIn,
+  type LayerList,
   type OverlayKey,
   type SourceBox,
 } from '../composition';
 import type { StudioState } from '../runtime';
 import type { CanvasPreviews, LayerPreview, SourceKind } from './canvasPreviews';
 import { changeEveryScene } from './everyCanvas';
-import { changeLayer, type LayerIn, type LayerList, patchRecord } from './layerLists';
+import { changeLayer, patchRecord } from './layerLists';
 
 const withOverlayAt = <Canvas extends Composition>(canvas: Canvas, key: OverlayKey, box?: SourceBox): Canvas => ({
   ...canvas,

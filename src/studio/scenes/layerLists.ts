@@ -1,17 +1,5 @@
-import { type Composition, forgetLayer, orderedLayerIds } from '../composition';
+import { type Composition, forgetLayer, type LayerIn, type LayerList, orderedLayerIds } from '../composition';
 import type { StudioState } from '../runtime';
-
-export const LAYER_LISTS = [
-  'screenShares',
-  'cameraSources',
-  'remoteSources',
-  'imageLayers',
-  'mediaSources',
-  'webSources',
-  'textSources',
-] as const;
-export type LayerList = (typeof LAYER_LISTS)[number];
-export type LayerIn<List extends LayerList> = Composition[List][number];
 
 /** A webinar's stage gives each new layer a tile. Until then, the layer is not shown. */
 export const beforeFirstTile = ({ system }: StudioState): { offStage?: boolean } =>

@@ -1,6 +1,7 @@
 import { patch, type Store } from '../../store';
+import { LAYER_LISTS, type LayerList } from '../composition';
 import type { StudioState } from '../runtime';
-import { changeLayer, LAYER_LISTS, type LayerList, toggledVisible, withoutLayer } from './layerLists';
+import { changeLayer, toggledVisible, withoutLayer } from './layerLists';
 
 /** The order of the layers, and which of them are locked or hidden. */
 export const createLayerStack = (store: Store<StudioState>) => {

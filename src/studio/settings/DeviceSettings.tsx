@@ -3,7 +3,7 @@ import { readStudioCapabilities } from '../../config/studioCapabilities';
 import { Button, Chip, Icon, type IconDrawing, Select, Setting } from '../../ui';
 import { type DeviceEntry, useCapture, wantedMicrophone } from '../capture';
 import { useSettingsDialog, useStudio } from '../runtime';
-import { useSound } from '../sound';
+import { useSound, useSpeechNote } from '../sound';
 import { useMonitoring } from './useMonitoring';
 
 type DeviceRowProps = {
@@ -14,10 +14,11 @@ type DeviceRowProps = {
   devices: readonly DeviceEntry[];
   selectedId: string;
   state?: { text: string; isOk: boolean; isError: boolean };
+  note?: string;
   onChange: (deviceId: string) => void;
 };
 
-const DeviceRow = ({ icon, kind, none, devices, selectedId, onChange, ...given }: DeviceRowProps) => {
+const DeviceRow = ({ icon, kind, none, devices, selectedId, note, onChange, ...given }: DeviceRowProps) => {
   const selected = devices.find(({ deviceId }) => deviceId === selectedId);
   const state = given.state ?? { text: selected ? 'Ready' : 'Not selected', isOk: Boolean(selected), isError: false };
   return (
@@ -26,6 +27,7 @@ const DeviceRow = ({ icon, kind, none, devices, selectedId, onChange, ...given }
       <div>
         <p className="note">{kind}</p>
         <p className="cut">{selected?.label ?? none}</p>
+        {note && selected && <p className="note">{note}</p>}
       </div>
       <span role={state.isError ? 'alert' : 'status'}>
         <Chip isLit={state.isOk} tally={state.isError ? 'alert' : undefined}>
@@ -60,6 +62,7 @@ const MicrophoneRow = () => {
       devices={isAway ? [...microphones, away] : microphones}
       selectedId={usedId && (found?.deviceId ?? (chosen.deviceId || usedId))}
       state={isAway ? { text: 'Not connected', isOk: false, isError: false } : undefined}
+      note={useSpeechNote()}
       onChange={useSound().actions.setSelectedMicrophoneId}
     />
   );

@@ -22,6 +22,7 @@ export {
   type AudioProcessingSettings,
   readAudioProcessingSettings,
 } from './inputs/audioProcessing';
+export { useSpeechNote } from './inputs/useSpeechNote';
 export { AudioMixerPanel, AudioMixerToolbar, FullMixer } from './mixer/AudioMixerPanel';
 export { channelTitle } from './mixer/mixerViewModel';
 export { SoundAlert } from './mixer/SoundAlert';

@@ -3,7 +3,7 @@ import { type ChannelMap, defaultChannels } from './channels';
 import type { Watched } from './guard/missed';
 import { restoreChannels, restoreRestingChannels } from './model/restoreChannels';
 import { withSoloOver } from './model/solo';
-import type { MonitoringSnapshot } from './monitoring/outputMonitoring';
+import { MONITORING_OFF, type MonitoringSnapshot } from './monitoring/outputMonitoring';
 
 export type SoundState = {
   channels: ChannelMap;
@@ -22,7 +22,7 @@ export const soundPart: StatePart<SoundState> = {
   initial: () => ({
     channels: { ...defaultChannels, Mic: { ...defaultChannels.Mic, gain: 78, muted: true } },
     restingChannels: {},
-    outputMonitoring: { phase: 'off', requestedSinkId: null, activeSinkId: null },
+    outputMonitoring: MONITORING_OFF,
     missed: [],
   }),
   saved: ['channels', 'restingChannels'],

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { createStore } from '../../store';
 import type { RemoteSource } from '../composition';
 import { type RelayRecord, shareSlotId } from '../remote';
-import type { StudioState } from '../runtime';
+import { patch, type StudioState } from '../runtime';
 import { createDefaultStudioState } from '../studioState';
 import { withSystem } from '../systems';
 import { createChannelBook } from './channelBook';
@@ -43,6 +43,7 @@ const openShow = () => {
   ];
   const store = createStore<StudioState>({
     ...createDefaultStudioState(null),
+    monitoringEnabled: true,
     relays,
     channels: {
       Mic: channel(),
@@ -71,7 +72,7 @@ const openShow = () => {
     remoteSources: [...ids].map((relayId) => ({ relayId, visible: true }) as RemoteSource),
   });
   const plan = () => {
-    const { channels, relays: now } = store.getState();
+    const { channels, relays: now, monitoringEnabled: isMonitoring } = store.getState();
     const inputs = new Map(
       Object.keys(channels)
         .filter((id) => id !== MASTER_CHANNEL)
@@ -83,6 +84,7 @@ const openShow = () => {
       relays: now,
       inputs,
       ...canvases,
+      isMonitoring,
       fadeSeconds: 0,
       debugMode: 'all',
     });
@@ -99,6 +101,8 @@ const openShow = () => {
     solo: book.setSolo,
     'clear solo': () => book.setSolo(undefined),
     listen: (name) => book.update(name, { listen: true }),
+    'do not listen': (name) => book.update(name, { listen: false }),
+    'Monitor off': () => patch(store, { monitoringEnabled: false }),
     'own phone': (name) => book.update(name, { isOwnPhone: true }),
     remove: book.remove,
     take: (name) => {
@@ -162,6 +166,8 @@ test.each([
     viewers: 'Piano DAW Music Ana Ana:share OBS Audio',
     operator: `Mic ${START.operator}`,
   },
+  { steps: 'Monitor off, listen Mic', ...START, operator: 'Film Music' },
+  { steps: 'Monitor off, take Film, do not listen Music', operator: 'Film' },
   { steps: 'solo Film', ...only('Film') },
   { steps: 'solo Film, clear solo', ...START },
   { steps: 'solo Film, solo guest:Ana, clear solo', ...START },

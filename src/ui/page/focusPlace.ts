@@ -56,7 +56,8 @@ export const focusPlace = (place: FocusPlace): void => {
     const { number = 0 } = place[level] ?? {};
     const near = [element.children[number], element.children[number - 1], element];
     const found = near.flatMap((inner) => (inner ? focusableIn(inner) : []));
-    // Only buttons and links, so that the next typed keys do not change a field or a fader.
-    if (found.filter((inner) => inner.matches('button, a')).some(takesFocus)) return;
+    // Only buttons and links, so that the next typed keys do not change a field or a fader. A second Enter must not
+    // switch a key either, which may put a whole group on air.
+    if (found.filter((inner) => inner.matches('button:not(.key), a')).some(takesFocus)) return;
   }
 };

@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { cloneComposition, defaultTextStyle, type RemoteSource, type ScreenSource } from '../../composition';
+import {
+  cloneComposition,
+  defaultTextStyle,
+  type MediaSource,
+  type RemoteSource,
+  type ScreenSource,
+} from '../../composition';
 import { shareSlotId } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
@@ -43,6 +49,7 @@ const logo = { ...place, id: 'logo', name: 'Logo', url: 'vn-media://local/semi-f
 const circle = { id: 'circle', tool: 'draw' as const, color: '#fff', size: 4, points: [{ x: 0.5, y: 0.5 }] };
 const drawingStrokes = [circle];
 const chatBox = { enabled: true, visible: true, locked: false };
+const jingle: MediaSource = { ...place, id: 'jingle', name: 'Jingle', kind: 'audio', filePath: '/jingle.mp3' };
 const show = {
   ...cloneComposition(createDefaultStudioState(null)),
   drawingStrokes,
@@ -73,6 +80,8 @@ test.each<[what: string, edit: Partial<StudioState>, names: { sources?: string; 
     { removals: 'the old “Drawing”' },
   ],
   ['a camera is moved', { cameraSources: [{ ...camera, x: 90 }] }, {}],
+  ['a jingle is added', { mediaSources: [jingle] }, { sources: '“Jingle”' }],
+  ['a jingle is added and switched off', { mediaSources: [{ ...jingle, visible: false }] }, {}],
   ['another camera replaces it', { cameraSources: [{ ...camera, id: 'b', name: 'Hall' }] }, { sources: '“Hall”' }],
 ])('on air, %s on Preview', (_what, edit, { sources = '', removals = '' }) => {
   const state = { ...createDefaultStudioState(null), ...show, activeScene: 'show', isVero: true, ...edit };

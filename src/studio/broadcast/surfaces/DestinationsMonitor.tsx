@@ -1,12 +1,12 @@
 import { Radio } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { isDestinationPlatform } from '../../../../bridge/broadcast/platformTable';
 import { Button, Chip, counted, EmptyState, Icon, Lamp, Row, SurfacePage, type Tally } from '../../../ui';
 import {
   ApplyVeroChanges,
   type DestinationRecord,
   destinationStateLabel,
   hubDestinationName,
-  isCataloguePlatform,
   isListedDestination,
   isSelected,
   platformLabel,
@@ -60,7 +60,7 @@ export const DestinationsMonitor = ({ time, onApplyChanges, onEndAllStreams }: D
             const tally = reconnectingDestinationIds.includes(one.id) ? 'alert' : TALLIES[kind];
             const isLost = one.veroError && one.status !== 'VERO';
             const viewersOrReason = isLost ? one.veroError : `Viewers ${shownCount(viewersOf(one, active, viewCount))}`;
-            const hub = isCataloguePlatform(one.platform) ? one.platform : 'rtmp';
+            const hub = isDestinationPlatform(one.platform) ? one.platform : 'rtmp';
             return (
               <Row
                 key={one.id}

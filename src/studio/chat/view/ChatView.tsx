@@ -58,7 +58,7 @@ const VeroRoom = ({ draft }: { draft: Draft }) => {
       <VeroFeed
         emptyText={
           isUnheard
-            ? 'Read the messages on the platform’s own page.'
+            ? 'Read the messages on the platform’s own page. Mute the stream there.'
             : 'Messages from active destinations will appear here.'
         }
         canReply={canPost && isVero}

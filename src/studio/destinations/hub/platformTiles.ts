@@ -1,13 +1,14 @@
+import { isDestinationPlatform } from '../../../../bridge/broadcast/platformTable';
 import { counted } from '../../../ui';
 import type { StudioState } from '../../runtime';
-import { isCataloguePlatform, PLATFORM_CATALOGUE, platformLabel } from '../platforms/catalogue';
+import { DESTINATION_PLATFORMS, platformLabel } from '../platforms/catalogue';
 import { firstPresent } from '../records/texts';
 import { accountDisplayName, accountHandle, accountPicture, readableNameOr } from './readableNames';
 
 type Known = Pick<StudioState, 'platformAccounts' | 'platformConnections' | 'destinations'>;
 
 export const isHubPlatformConnected = (state: Omit<Known, 'platformConnections'>, key: string): boolean =>
-  isCataloguePlatform(key) &&
+  isDestinationPlatform(key) &&
   (state.platformAccounts.some(({ platform }) => platform === key) ||
     (key === 'rtmp' && state.destinations.some(({ platform }) => platform === 'rtmp')));
 
@@ -58,6 +59,6 @@ const tileOf = ({ platformAccounts, platformConnections, destinations }: Known, 
 
 /** If accounts cannot be connected here, leaves out the platforms that have nothing to manage. */
 export const hubPlatformTiles = (state: Known, canConnect: boolean): PlatformTile[] =>
-  PLATFORM_CATALOGUE.map(({ key }) => tileOf(state, key)).filter(
+  DESTINATION_PLATFORMS.map((key) => tileOf(state, key)).filter(
     ({ key, isConnected }) => canConnect || key === 'rtmp' || isConnected,
   );

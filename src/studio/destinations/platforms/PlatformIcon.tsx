@@ -1,4 +1,5 @@
 import { Radio, Server } from 'lucide-react';
+import { findPlatform, type PlatformKey } from '../../../../bridge/broadcast/platformTable';
 import {
   AmazonMark,
   FacebookMark,
@@ -17,31 +18,32 @@ import {
 } from '../../../ui';
 import { platformIconKind, platformKeyOf } from './platformKinds';
 
-const MARKS: Record<string, { mark: IconDrawing; label: string }> = {
-  youtube: { mark: YouTubeMark, label: 'YouTube' },
-  facebook: { mark: FacebookMark, label: 'Facebook' },
-  twitch: { mark: TwitchMark, label: 'Twitch' },
-  linkedin: { mark: LinkedInMark, label: 'LinkedIn' },
-  tiktok: { mark: TikTokMark, label: 'TikTok' },
-  instagram: { mark: InstagramMark, label: 'Instagram' },
-  x: { mark: XMark, label: 'X' },
-  kick: { mark: KickMark, label: 'Kick' },
-  telegram: { mark: TelegramMark, label: 'Telegram' },
-  vimeo: { mark: VimeoMark, label: 'Vimeo' },
-  amazonVero: { mark: AmazonMark, label: 'Amazon Live' },
-  snapstream: { mark: SnapStreamMark, label: 'SnapStream' },
+const MARKS: Record<Exclude<PlatformKey, 'rtmp' | 'varnelo'> | 'x', IconDrawing> = {
+  youtube: YouTubeMark,
+  facebook: FacebookMark,
+  twitch: TwitchMark,
+  linkedin: LinkedInMark,
+  tiktok: TikTokMark,
+  instagram: InstagramMark,
+  x: XMark,
+  kick: KickMark,
+  telegram: TelegramMark,
+  vimeo: VimeoMark,
+  amazonVero: AmazonMark,
+  snapstream: SnapStreamMark,
 };
+const markOf = (key: string): IconDrawing | undefined => (MARKS as Record<string, IconDrawing | undefined>)[key];
 
 /** A platform's icon, for places that also show its name. */
-export const platformMark = (platform: unknown): IconDrawing => MARKS[platformIconKind(platform)]?.mark ?? Server;
+export const platformMark = (platform: unknown): IconDrawing => markOf(platformIconKind(platform)) ?? Server;
 
 /** The small round icon beside a message or a viewer. */
 export const PlatformBadge = ({ platform }: { platform: unknown }) => {
   const key = platformKeyOf(platform);
-  const { mark, label } = MARKS[key] ?? { mark: Radio, label: 'Vero platform' };
+  const label = findPlatform(key)?.name ?? 'Vero platform';
   return (
     <span className={`studio-platform-badge studio-platform-badge--${key}`} role="img" title={label} aria-label={label}>
-      <Icon of={mark} />
+      <Icon of={markOf(key) ?? Radio} />
     </span>
   );
 };

@@ -17,7 +17,8 @@ export const createClipChannels = ({ mixer: { channels, inputs, holdMix }, addLo
 
   const put = ({ id, name, input }: Heard) => {
     const channel = `${MEDIA_CHANNEL}${id}`;
-    if (!open.has(channel)) {
+    // The production that was just opened may not have it yet.
+    if (!open.has(channel) || !channels.get(channel)) {
       const known = channels.recall(channel);
       const set = known && restingChannelsOf({ [channel]: known })[channel];
       const record = { type: 'media-audio', sourceId: channel, label: name, connected: true } as const;

@@ -46,6 +46,15 @@ export const withNextMode = (clip: MediaSource, isPlaying: boolean, staysReplay:
   return { ...clip, visible: keepsSound, stageHidden: keepsSound, isOver: false };
 };
 
+/** For a film of which only the sound is wanted, also before it plays. */
+export const withSoundOnly = (film: MediaSource, isOn: boolean): MediaSource => ({
+  ...film,
+  visible: true,
+  enabled: true,
+  stageHidden: isOn,
+  isOver: false,
+});
+
 /** A film with "Hide source" has ended. One that plays once, or by hand, does not come back with its scene. */
 export const hiddenAtEnd = (film: MediaSource): MediaSource => ({
   ...film,

@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest';
-import { formatFileSize, mediaErrorMessage, mediaFileName, mediaKindForFile, refuseByName } from './mediaFiles';
+import {
+  codecMessage,
+  formatFileSize,
+  mediaErrorMessage,
+  mediaFileName,
+  mediaKindForFile,
+  refuseByName,
+} from './mediaFiles';
 
 test.each([
   { path: '/clips/clip.MKV', expected: 'video', reason: 'container', says: /^\.mkv files cannot be decoded here/ },
@@ -32,4 +39,12 @@ test.each([
   [undefined, ''],
 ])('a size of %s bytes is shown as "%s"', (bytes, shown) => {
   expect(formatFileSize(bytes)).toBe(shown);
+});
+
+test('the command that converts a film holds its path, whatever its name is', () => {
+  const command = codecMessage("/my films/Ana's $day.v2.MOV").split('\n').at(-1);
+  expect(command).toBe(
+    String.raw`ffmpeg -i '/my films/Ana'\''s $day.v2.MOV' '/my films/Ana'\''s $day.v2 converted.mp4'`,
+  );
+  expect(codecMessage('/a/song.ogg')).toBe(mediaErrorMessage(3, '/a/song.ogg'));
 });

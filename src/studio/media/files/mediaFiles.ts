@@ -54,9 +54,6 @@ export const refuseByName = (path: string, expected?: MediaKind): MediaRefusal |
   return undefined;
 };
 
-export const codecMessage = (path: string): string =>
-  `This build cannot decode .${extensionOf(path)} files. Convert the file to MP4 (H.264 + AAC) or WebM and add it again.`;
-
 /** `code` is a media element's: 1 aborted, 2 not read, 3 not decoded, 4 not supported. */
 export const mediaErrorMessage = (code: number, path = ''): string => {
   const name = mediaFileName(path) || 'That file';
@@ -72,6 +69,16 @@ export const mediaErrorMessage = (code: number, path = ''): string => {
     default:
       return `${name} could not be played.`;
   }
+};
+
+const quoted = (path: string): string => `'${path.replaceAll("'", "'\\''")}'`;
+
+/** Of a file whose type is fine, and whose codec is not. The command works in a terminal in any folder. */
+export const codecMessage = (path: string): string => {
+  const message = mediaErrorMessage(3, path);
+  if (mediaKindForFile(path) !== 'video') return message;
+  const converted = `${path.slice(0, -extensionOf(path).length - 1)} converted.mp4`;
+  return `${message}\n\nMany phones film like this. To convert it, type in a terminal:\nffmpeg -i ${quoted(path)} ${quoted(converted)}`;
 };
 
 export const missingMessage = (path: string): string =>

@@ -39,7 +39,10 @@ export const restoreFlags = (saved: unknown, usual: StudioState['sources'] = {})
 /**
  * If something is missing or broken in a saved canvas, it gets the value of a new one. Cameras are restored separately.
  */
-export const restoreCanvas = (saved: UnknownRecord, orientation: Orientation) => {
+export const restoreCanvas = (
+  saved: UnknownRecord,
+  orientation: Orientation,
+): Omit<Composition, 'cameraSources' | 'sources' | 'continuousBackgroundSourceId' | 'layerOrder'> => {
   const overlayBoxes = fieldsOf(saved.overlayBoxes);
   return {
     orientation,

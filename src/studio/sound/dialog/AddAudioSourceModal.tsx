@@ -7,7 +7,7 @@ import { type DeviceEntry, useCapture } from '../../capture';
 import { useStudio } from '../../runtime';
 import { COMPUTER_SOUND_CHANNEL, isAudioInputAlreadyAdded } from '../channels';
 import { useSound } from '../createSound';
-import { readAudioProcessingSettings } from '../inputs/audioProcessing';
+import { useSpeechNote } from '../inputs/useSpeechNote';
 import type { InputPreview } from './inputPreviewMeter';
 
 const LOOKS_EVERY_MS = 200;
@@ -108,7 +108,7 @@ export const AddAudioSourceModal = ({ onClose }: { onClose: () => void }) => {
   const channels = useStudio((state) => state.channels);
   const preview = useInputPreview();
   const [isBusy, setBusy] = useState(false);
-  const [{ musicMode }] = useState(() => readAudioProcessingSettings(window.localStorage));
+  const speechNote = useSpeechNote();
   const isShown = useIsShown();
   const { picked, status } = preview;
   const isDesktop = readStudioCapabilities().runtime === 'desktop';
@@ -200,11 +200,7 @@ export const AddAudioSourceModal = ({ onClose }: { onClose: () => void }) => {
         )}
       </section>
       <InputLevel {...preview} />
-      {!musicMode && (
-        <p className="note audio-source__speech">
-          {picked && 'Sent as speech, in mono. For music, switch on Professional Music Mode in Settings, Audio.'}
-        </p>
-      )}
+      {speechNote && <p className="note audio-source__speech">{picked && speechNote}</p>}
     </SourceDialogShell>
   );
 };

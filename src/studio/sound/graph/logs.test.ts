@@ -42,7 +42,11 @@ test('a device other than the requested one is logged', () => {
 
 test('a sound that would reach the mix twice is logged once', () => {
   const lines: string[] = [];
-  const log = createMixLog((line) => lines.push(line), 'all');
+  const log = createMixLog(
+    (line) => lines.push(line),
+    'all',
+    () => true,
+  );
   const route = (id: string, input: SoundInput, sends = [MASTER_BUS]): BroadcastRoute => ({
     id,
     type: 'microphone',
@@ -74,7 +78,11 @@ test('a sound that would reach the mix twice is logged once', () => {
 test('a fader moved by a held key is logged once, when it rests; each mute at once', () => {
   vi.useFakeTimers();
   const lines: string[] = [];
-  const log = createMixLog((line) => lines.push(line), 'all');
+  const log = createMixLog(
+    (line) => lines.push(line),
+    'all',
+    () => true,
+  );
   let actual = 1;
   const move = (gain: number, muted = false) =>
     log.fader('Mic', { channel: { gain, muted }, target: muted ? 0 : 1, measure: () => ({ actual, level: 0 }) });
@@ -91,7 +99,32 @@ test('a fader moved by a held key is logged once, when it rests; each mute at on
   expect(lines.splice(0)).toEqual([expect.stringMatching(/requestedUiGain=30 .*actualUserGainNodeValue=0\.400/)]);
 
   for (const muted of [false, true, false]) move(31, muted);
-  vi.runAllTimers();
+  vi.advanceTimersByTime(500);
   expect(lines.filter((line) => / (un)?muted - /.test(line))).toHaveLength(2);
+  vi.useRealTimers();
+});
+
+test('on air, each minute has a line with what the mix has lost', () => {
+  vi.useFakeTimers();
+  vi.stubGlobal('document', { visibilityState: 'visible', hasFocus: () => true });
+  const lines: string[] = [];
+  let isOnAir = true;
+  const log = createMixLog(
+    (line) => lines.push(line),
+    'all',
+    () => isOnAir,
+  );
+  for (const pageLateMs of [0, 150, 0]) log.lost({ lostMs: 40, pageLateMs });
+  const nextMinute = () => {
+    lines.length = 0;
+    vi.advanceTimersByTime(60_000);
+    return lines.join();
+  };
+  expect(nextMinute()).toBe('[audio-clock] 60s: lost=120ms (2000ppm) losses=3 [render-behind=2 renderer-delay=1]');
+  expect(nextMinute()).toBe('[audio-clock] 60s: lost=0ms (0ppm) losses=0 [none]');
+  isOnAir = false;
+  expect(nextMinute()).toBe('');
+  log.stop();
+  vi.unstubAllGlobals();
   vi.useRealTimers();
 });

@@ -61,7 +61,7 @@ export const createMasterMix = ({ store, inputs, hearing, onAir, debugMode, addL
     const engine = createMixerEngine(new AudioContext(CONTEXT));
     engine.master.setLimiter(isLimiting);
     instanceId += 1;
-    const log = createMixLog(addLog, debugMode);
+    const log = createMixLog(addLog, debugMode, () => store.getState().isVero);
     const clock = watchClock(engine.context, log.lost);
     return {
       engine,
@@ -119,6 +119,7 @@ export const createMasterMix = ({ store, inputs, hearing, onAir, debugMode, addL
       inputs: inputs.all(),
       shown: onAir.getState().composition,
       edited,
+      isMonitoring: edited.monitoringEnabled,
       fadeSeconds: fadeSecondsLeft(onAir.getState()),
       debugMode,
     });
@@ -157,7 +158,7 @@ export const createMasterMix = ({ store, inputs, hearing, onAir, debugMode, addL
   const stops = [
     // This also follows the channels and the guests.
     hearing.subscribe(reconcileBroadcastSources),
-    watchFields(store, ['remoteSources'], reconcileBroadcastSources),
+    watchFields(store, ['remoteSources', 'monitoringEnabled'], reconcileBroadcastSources),
     inputs.subscribe(reconcileBroadcastSources),
     onAir.subscribe(reconcileBroadcastSources),
   ];

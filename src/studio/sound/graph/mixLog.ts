@@ -11,6 +11,7 @@ import { shortId } from './sourceLog';
 const PAGE_IS_LATE_MS = 100;
 /** A held arrow key moves a fader thirty times a second, so only its final position is logged. */
 const RESTS_AFTER_MS = 500;
+const MINUTE_MS = 60_000;
 
 const describeRoute = ({ id, type, input, sends }: BroadcastRoute): string[] => {
   const name = `${id}[${type}#${input.id.slice(0, 8)}]`;
@@ -55,14 +56,30 @@ type Fader = {
 const isSame = (one: StudioAudioChannel | undefined, { gain, muted }: StudioAudioChannel): boolean =>
   one?.gain === gain && one.muted === muted;
 
-/** Writes to the event log what has changed in one graph. */
-export const createMixLog = (addLog: (line: string) => void, debugMode: string) => {
+/** Writes to the event log what has changed in one graph, and on air, what its clock has lost in each minute. */
+export const createMixLog = (addLog: (line: string) => void, debugMode: string, isOnAir: () => boolean) => {
   /** The faders as they were last logged. */
   const faders = new Map<string, StudioAudioChannel>();
   const moving = new Map<string, { channel: StudioAudioChannel; rests: ReturnType<typeof setTimeout> }>();
   let routing: string | undefined;
   let heard = new Map<string, string>();
   let screenWaits = false;
+  /** What the mix has lost in this minute, by kind. */
+  let losses: { kind: string; lostMs: number }[] = [];
+
+  const tellMinute = () => {
+    const lostMs = losses.reduce((sum, loss) => sum + loss.lostMs, 0);
+    const kinds = [...new Set(losses.map(({ kind }) => kind))].map(
+      (kind) => `${kind}=${losses.filter((loss) => loss.kind === kind).length}`,
+    );
+    const share = `${Math.round((lostMs / MINUTE_MS) * 1e6)}ppm`;
+    if (isOnAir())
+      addLog(
+        `[audio-clock] 60s: lost=${Math.round(lostMs)}ms (${share}) losses=${losses.length} [${kinds.join(' ') || 'none'}]`,
+      );
+    losses = [];
+  };
+  const minutes = setInterval(tellMinute, MINUTE_MS);
 
   const tellFader = (name: string, { channel, target, measure }: Fader) => {
     const before = faders.get(name);
@@ -122,6 +139,7 @@ export const createMixLog = (addLog: (line: string) => void, debugMode: string) 
     /** Called when the audience has heard a gap or a click. */
     lost: ({ lostMs, pageLateMs }: ClockLoss) => {
       const kind = pageLateMs > PAGE_IS_LATE_MS ? 'renderer-delay' : 'render-behind';
+      losses.push({ kind, lostMs });
       const times = `lost=${lostMs.toFixed(1)}ms timerLate=${Math.max(0, pageLateMs).toFixed(1)}ms`;
       const page = `${document.visibilityState}/${document.hasFocus() ? 'focused' : 'unfocused'}`;
       addLog(`[audio-clock] LOSS ${new Date().toISOString()} kind=${kind} ${times} window=${page}`);
@@ -139,6 +157,7 @@ export const createMixLog = (addLog: (line: string) => void, debugMode: string) 
     },
 
     stop: () => {
+      clearInterval(minutes);
       for (const { rests } of moving.values()) clearTimeout(rests);
     },
   };

@@ -37,7 +37,15 @@ const studioWith = (relays: RelayRecord[], more: ChannelMap = {}) => {
     const { channels, relays } = store.getState();
     const inputs = new Map(Object.keys(channels).map((id) => [id, { id } as SoundInput]));
     const canvas = { remoteSources: remoteSources as RemoteSource[] };
-    const given = { relays, inputs, shown: canvas, edited: canvas, fadeSeconds: 0, debugMode: 'all' };
+    const given = {
+      relays,
+      inputs,
+      shown: canvas,
+      edited: canvas,
+      isMonitoring: true,
+      fadeSeconds: 0,
+      debugMode: 'all',
+    };
     const { routes, guestBuses } = planBroadcastRoutes({ ...given, hearing: now.getState() });
     return {
       guestBuses,

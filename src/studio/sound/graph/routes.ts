@@ -6,7 +6,7 @@ import { isHeardUnseen, relayOfChannel } from '../guests/guestRelays';
 import type { Hearing } from '../guests/whoHears';
 import { passesDebugMode } from '../model/debugMode';
 import { isFaderDown } from '../model/gainLaw';
-import { isChannelListening, MASTER_BUS } from '../model/routing';
+import { isChannelListening, isHeardWithoutMonitor, MASTER_BUS } from '../model/routing';
 import { isSilent } from '../model/solo';
 import { type EngineRoute, MONITOR_BUS } from './mixerEngine';
 import type { Audience, SoundInput } from './soundInputs';
@@ -40,6 +40,8 @@ type Given = {
   shown: Canvas;
   /** The canvas that the operator works on. */
   edited: Canvas;
+  /** Whether "Monitor" is on. */
+  isMonitoring: boolean;
   fadeSeconds: number;
   debugMode: string;
 };
@@ -50,7 +52,8 @@ const isOn = ({ remoteSources }: Canvas, { id }: GuestRelay) =>
 const NEVER_LEFT_OUT = ['guest', 'manual-external', 'audio-interface', 'daw-audio'];
 
 /** Decides which buses each input feeds now: who may hear it, and whether Vero shows its picture. */
-export const planBroadcastRoutes = ({ hearing, relays, inputs, shown, edited, fadeSeconds, debugMode }: Given) => {
+export const planBroadcastRoutes = (given: Given) => {
+  const { hearing, relays, inputs, shown, edited, isMonitoring, fadeSeconds, debugMode } = given;
   const { channels, guests } = hearing;
   const audienceOf = (id: string): Audience => {
     const relay = typeOfChannel(id, channels[id]) === 'guest' ? relayOfChannel(relays, id) : undefined;
@@ -78,7 +81,8 @@ export const planBroadcastRoutes = ({ hearing, relays, inputs, shown, edited, fa
     const channel = channels[id];
     const type = typeOfChannel(id, channel);
     const sends = busesOf(id, type);
-    const isMonitored = (sends || audienceOf(id) === 'operator') && isChannelListening(type, channel?.listen);
+    const isForOperator = (isMonitoring || isHeardWithoutMonitor(type)) && isChannelListening(type, channel?.listen);
+    const isMonitored = isForOperator && (sends || audienceOf(id) === 'operator');
     return {
       id,
       type,

@@ -1,4 +1,12 @@
-import { type CSSProperties, type DragEvent, type FormEvent, type MouseEvent, useRef, useState } from 'react';
+import {
+  type CSSProperties,
+  type DragEvent,
+  type FormEvent,
+  type MouseEvent,
+  type RefObject,
+  useRef,
+  useState,
+} from 'react';
 import { Button, classes, Key, MenuButton, type MenuEntry, TextField, useMenu } from '../../../ui';
 import { useSound } from '../createSound';
 import { freeGroupColours, GUEST_GROUP_COLOURS, groupTarget } from '../guests/guestGroups';
@@ -9,14 +17,19 @@ import { TalkButton } from './TalkButton';
 const GUEST_DATA = 'application/x-varnelo-guest';
 const LONGEST_NAME = 24;
 
-/** Missing where the groups do not decide who is heard. */
-type Moving = { onMove: ((bus: string, group: string) => void) | undefined };
+type Moving = {
+  /** Missing where the groups do not decide who is heard. */
+  onMove: ((bus: string, group: string) => void) | undefined;
+  /** The guest whom a menu has just moved, and the new group. The focus goes there with their face. */
+  followed: RefObject<string>;
+};
 
 const Member = ({
   guest,
   group,
   groups,
   onMove,
+  followed,
 }: Moving & { guest: MixerGuest; group: GuestGroup; groups: GuestGroup[] }) => {
   const { bus, label } = guest;
   const { openRouting } = useSound().actions;
@@ -27,7 +40,13 @@ const Member = ({
         ? [
             ...groups
               .filter(({ id }) => id !== group.id)
-              .map((other) => ({ label: `Move to ${other.label}`, onSelect: () => onMove(bus, other.id) })),
+              .map((other) => ({
+                label: `Move to ${other.label}`,
+                onSelect: () => {
+                  followed.current = `${bus} ${other.id}`;
+                  onMove(bus, other.id);
+                },
+              })),
             'line' as const,
           ]
         : []),
@@ -38,6 +57,11 @@ const Member = ({
   return (
     <>
       <button
+        ref={(button) => {
+          if (!button || followed.current !== `${bus} ${group.id}`) return;
+          followed.current = '';
+          button.focus();
+        }}
         type="button"
         className="guest-group__member"
         title={label}
@@ -142,7 +166,7 @@ type CardProps = Moving & {
   isOnAir: boolean;
 };
 
-export const GuestGroupCard = ({ group, groups, guests, isOnAir, onMove }: CardProps) => {
+export const GuestGroupCard = ({ group, groups, guests, isOnAir, onMove, followed }: CardProps) => {
   const { guestGroups } = useSound();
   const [isRenaming, setRenaming] = useState(false);
   const [isTarget, setTarget] = useState(false);
@@ -206,7 +230,7 @@ export const GuestGroupCard = ({ group, groups, guests, isOnAir, onMove }: CardP
       )}
       <div className="guest-group__members">
         {members.map((guest) => (
-          <Member key={guest.bus} guest={guest} group={group} groups={groups} onMove={onMove} />
+          <Member key={guest.bus} guest={guest} group={group} groups={groups} onMove={onMove} followed={followed} />
         ))}
         {members.length === 0 && (
           <span className="legend">{guests.length > 0 && onMove ? 'Drop a guest here' : 'Empty'}</span>

@@ -1,5 +1,6 @@
 import './groups.css';
 import { Plus } from 'lucide-react';
+import { useRef } from 'react';
 import { Button, usePopover } from '../../../ui';
 import { useStudio } from '../../runtime';
 import { useSound } from '../createSound';
@@ -32,6 +33,7 @@ export const GuestGroupsPanel = ({ onOpenGuestRoom }: { onOpenGuestRoom?: () => 
   const { moveGuest } = useSound().actions;
   const isWebinar = useStudio(({ system }) => system === 'varbinar');
   const { guests, groups, state } = useMixerGuests();
+  const followed = useRef('');
   const move = (bus: string, group: string) => {
     if (guests.some((guest) => guest.bus === bus && guest.group !== group)) moveGuest(bus, group);
   };
@@ -53,9 +55,10 @@ export const GuestGroupsPanel = ({ onOpenGuestRoom }: { onOpenGuestRoom?: () => 
           guests={guests}
           isOnAir={isGroupOnAir(state, group.id)}
           onMove={isWebinar ? undefined : move}
+          followed={followed}
         />
       ))}
-      <NewGroupButton isFull={groups.length >= MOST_GROUPS} />
+      {!isWebinar && <NewGroupButton isFull={groups.length >= MOST_GROUPS} />}
       {guests.length > 0 && (
         <p className="note">
           {isWebinar

@@ -72,3 +72,13 @@ test.each<[because: Missed['because'], names: string, more: object, title: strin
     text,
   });
 });
+
+test.each([
+  [{ isVero: true }, 'Viewers hear nothing.'],
+  [{ isVero: true, isRecordingLocal: true }, 'Viewers and your recording hear nothing.'],
+  [{ isRecordingLocal: true }, 'Your recording has no sound.'],
+])('in %o, the notice about "Mute Vero" names who hears nothing', (show, silence) => {
+  const state = { ...createDefaultStudioState(null), ...show };
+  const missed = { matter: '', because: 'master-muted', channels: ['Mic'] } as const;
+  expect(missedWords(missed, hearingOf({ channels: { Mic: open } }), state).text).toBe(`${silence} Click to unmute.`);
+});

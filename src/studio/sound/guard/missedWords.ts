@@ -15,6 +15,10 @@ export type MissedWords = { title: string; text: string; key?: string };
 type Channels = Hearing['channels'];
 
 const NAMES = new Intl.ListFormat('en-GB');
+const silenceIn = (state: StudioState): string => {
+  if (showOf(state) === 'recording') return 'Your recording has no sound.';
+  return state.isRecordingLocal ? 'Viewers and your recording hear nothing.' : 'Viewers hear nothing.';
+};
 const titleOf = (channels: Channels, name = ''): string => channelTitle(channels[name]?.label || name);
 
 const wordsOfStopped = ([first, ...others]: readonly string[], channels: Channels, state: StudioState): MissedWords => {
@@ -57,7 +61,7 @@ export const missedWords = (
   const isOwn = name === MICROPHONE_CHANNEL;
   const title = `“${titleOf(channels, name)}”`;
   const isOnlyRecorded = showOf(state) === 'recording';
-  const silence = isOnlyRecorded ? 'Your recording has no sound.' : 'Viewers hear nothing.';
+  const silence = silenceIn(state);
   const inMixer = 'Raise it in the mixer.';
   switch (because) {
     case 'stopped':

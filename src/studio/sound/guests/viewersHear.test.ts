@@ -122,6 +122,7 @@ const openStudio = () => {
         inputs,
         shown: composition,
         edited: composition,
+        isMonitoring: false,
         debugMode: 'all',
         fadeSeconds: 0,
       };

@@ -83,7 +83,16 @@ const heardBy = (name: string, column: string): string => {
   const inputs = new Map([[name, { id: name, audience } as SoundInput]]);
   const planned = (keys: Keys) => {
     const hearing = hearingOf({ ...keys, relays, userId: 'me' });
-    const given = { hearing, relays, inputs, shown, edited: shown, fadeSeconds: 0, debugMode: 'all' };
+    const given = {
+      hearing,
+      relays,
+      inputs,
+      shown,
+      edited: shown,
+      isMonitoring: true,
+      fadeSeconds: 0,
+      debugMode: 'all',
+    };
     return { hearing, route: planBroadcastRoutes(given).routes[0] };
   };
   const isOnAir = reachesViewers(planned(start).route);
@@ -131,7 +140,16 @@ test.each<[who: string, relay: Partial<GuestRecord>]>([
   const hearing = hearingOf({ channels, relays, remoteProduction });
   const inputs = new Map([['guest:Ana', { id: 'Ana' } as SoundInput]]);
   const canvas = { remoteSources: [] };
-  const given = { hearing, relays, inputs, shown: canvas, edited: canvas, fadeSeconds: 0, debugMode: 'all' };
+  const given = {
+    hearing,
+    relays,
+    inputs,
+    shown: canvas,
+    edited: canvas,
+    isMonitoring: true,
+    fadeSeconds: 0,
+    debugMode: 'all',
+  };
   expect(planBroadcastRoutes(given)).toMatchObject({ routes: [{ sends: [] }], guestBuses: ['guest:Ben'] });
 });
 

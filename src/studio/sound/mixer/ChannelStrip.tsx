@@ -96,7 +96,7 @@ const ChannelKeys = ({ strip: { key, title, soloed, listen, ...strip }, controll
           label={listen ? `Stop hearing ${title} in your monitor` : `Hear ${title} in your monitor`}
           title={
             listen
-              ? 'You hear this channel while the headphones key of the Master is on, too'
+              ? `You hear this channel${strip.needsMonitor ? ' while the headphones key of the Master is on, too' : ''}`
               : 'Monitor off - you do not hear this channel'
           }
           isLit={listen}

@@ -13,7 +13,7 @@ import { type HeardChannels, reachesViewers } from '../graph/routes';
 import { isRelayMuted } from '../guests/guestRelays';
 import type { Hearing, RoutedChannel } from '../guests/whoHears';
 import { clampFader, faderToDb } from '../model/gainLaw';
-import { canListenToType, guestIdOfBus, isChannelListening, MASTER_BUS } from '../model/routing';
+import { canListenToType, guestIdOfBus, isChannelListening, isHeardWithoutMonitor, MASTER_BUS } from '../model/routing';
 import { isOverruled, soloedChannelOf } from '../model/solo';
 
 const GO_WITH_THEIR_SOURCE = ['guest', 'screen-audio', 'media-audio'];
@@ -62,6 +62,7 @@ const mixerStripModel = (key: string, channels: Hearing['channels'], channel: Ro
     error: channel.error,
     listen: isChannelListening(type, channel.listen),
     canListen: canListenToType(type),
+    needsMonitor: !isHeardWithoutMonitor(type),
     canEnable: key === SYSTEM_AUDIO_CHANNEL && !connected,
     canRemove: channel.removable === true && !GO_WITH_THEIR_SOURCE.includes(type) && key !== MICROPHONE_CHANNEL,
   };

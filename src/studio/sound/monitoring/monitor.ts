@@ -2,29 +2,43 @@ import { chosenDevice } from '../../capture';
 import { patch, type Store, type StudioState, saveChosenSpeaker, saveMonitoringEnabled, watch } from '../../runtime';
 import type { BusTap, MasterMix } from '../graph/masterMix';
 import { MONITOR_BUS } from '../graph/mixerEngine';
-import { createOutputMonitoringController } from './outputMonitoring';
+import { isHeardWithoutMonitor } from '../model/routing';
+import { createOutputMonitoringController, MONITORING_OFF } from './outputMonitoring';
 
 const GONE = 'gone';
 
-/** The operator's output, or `GONE` if it is not there; `null` while monitoring is off. */
-const wantedSink = ({ monitoringEnabled, devicesReady, selectedSpeakerId, speakers }: StudioState) => {
-  if (!monitoringEnabled || !devicesReady) return null;
+/** The operator's output, or `GONE` if it is not there; `null` while they have nothing to hear. */
+const wantedSink = ({ monitoringEnabled, channels, devicesReady, selectedSpeakerId, speakers }: StudioState) => {
+  const isNeeded = monitoringEnabled || Object.values(channels).some(({ type }) => isHeardWithoutMonitor(type));
+  if (!isNeeded || !devicesReady) return null;
   return speakers.some(({ deviceId }) => deviceId === selectedSpeakerId) ? selectedSpeakerId : GONE;
 };
 
 type Given = { store: Store<StudioState>; mix: Pick<MasterMix, 'tapBus'>; addLog: (line: string) => void };
 
-/** Plays the monitor bus on the operator's output. It follows the state, and keeps the graph while it is on. */
+/**
+ * Plays the monitor bus on the operator's output. It follows the state, and keeps the graph while it plays. With "Monitor"
+ * off, only clips feed that bus (`planBroadcastRoutes`), and the state says "off". So the key changes no output, and a
+ * film goes on without a gap.
+ */
 export const createMonitor = ({ store, mix, addLog }: Given) => {
   let tap: BusTap | null = null;
+  let output = MONITORING_OFF;
+  const tellState = () => {
+    const { monitoringEnabled, outputMonitoring: told } = store.getState();
+    const outputMonitoring = monitoringEnabled ? output : MONITORING_OFF;
+    if (outputMonitoring === told) return;
+    patch(store, { outputMonitoring });
+    if (outputMonitoring.phase !== 'error') return;
+    addLog(
+      `[audio:monitoring] output routing failed (${outputMonitoring.errorCode}); choose another device or turn Monitoring off.`,
+    );
+  };
   const controller = createOutputMonitoringController(
     () => new Audio(),
-    (outputMonitoring) => {
-      patch(store, { outputMonitoring });
-      if (outputMonitoring.phase !== 'error') return;
-      addLog(
-        `[audio:monitoring] output routing failed (${outputMonitoring.errorCode}); choose another device or turn Monitoring off.`,
-      );
+    (snapshot) => {
+      output = snapshot;
+      tellState();
     },
   );
 
@@ -42,11 +56,21 @@ export const createMonitor = ({ store, mix, addLog }: Given) => {
 
   const retry = (isWorthIt: (snapshot: StudioState['outputMonitoring']) => boolean) => {
     const sink = wantedSink(store.getState());
-    if (sink !== GONE && isWorthIt(store.getState().outputMonitoring)) applyOutputMonitoringSelection(sink);
+    if (sink !== GONE && isWorthIt(output)) applyOutputMonitoringSelection(sink);
   };
   const retryFailed = () => retry(({ phase }) => phase === 'error');
 
-  const stopWatching = watch(store, wantedSink, applyOutputMonitoringSelection);
+  const stops = [
+    watch(store, wantedSink, applyOutputMonitoringSelection),
+    watch(
+      store,
+      ({ monitoringEnabled }) => monitoringEnabled,
+      () => {
+        retryFailed();
+        tellState();
+      },
+    ),
+  ];
 
   return {
     /**
@@ -72,7 +96,7 @@ export const createMonitor = ({ store, mix, addLog }: Given) => {
       },
     },
     dispose: () => {
-      stopWatching();
+      for (const stop of stops) stop();
       applyOutputMonitoringSelection(null);
     },
   };

@@ -11,7 +11,7 @@ export type MonitoringSnapshot = {
 export type MonitorElement = Pick<HTMLAudioElement, 'srcObject' | 'play' | 'pause' | 'onerror'> &
   Partial<Pick<HTMLAudioElement, 'setSinkId'>>;
 
-const OFF: MonitoringSnapshot = { phase: 'off', requestedSinkId: null, activeSinkId: null };
+export const MONITORING_OFF: MonitoringSnapshot = { phase: 'off', requestedSinkId: null, activeSinkId: null };
 
 const UNKNOWN = 'Unknown audio output monitoring error.';
 
@@ -67,7 +67,7 @@ export const createOutputMonitoringController = (
     loseSink: (sink: string) => fail(sink, 'sink-gone', GONE),
     disable: () => {
       silence();
-      onStateChange(OFF);
+      onStateChange(MONITORING_OFF);
     },
   };
 };

@@ -10,7 +10,8 @@ const ALL_SOUND =
   'Viewers hear what this computer plays, but not a DAW that plays straight to your audio interface. ' +
   "To add it, turn on the interface's Loopback and choose its input.";
 const OWN_SOUND =
-  'A window or tab that you share brings only its own sound. To let viewers hear another program, too, add its sound.';
+  'A tab that you share brings only its own sound, a window that of its whole program: of a browser, all tabs. ' +
+  'To let viewers hear another program, too, add its sound.';
 const TITLES = { question: 'Which sound do viewers hear?', silence: 'No sound from the shared screen' };
 
 const Hint = ({ title }: { title: string }) => {

@@ -13,7 +13,8 @@ const useBrowse = () => {
     const chosen = await chooseMediaFile({ kind });
     // The crop and box of the replaced file do not fit another one.
     if (chosen.ok) return setUpMedia({ kind, filePath: chosen.filePath, settings: replaced?.settings });
-    if (!chosen.canceled) showNoticeModal({ title: 'That file cannot be used', text: chosen.message });
+    if (!chosen.canceled)
+      showNoticeModal({ title: 'That file cannot be used', text: chosen.message, isVerbatim: true });
   };
 };
 

@@ -1,6 +1,6 @@
 import { useStore } from '../../../store';
 import type { Tally } from '../../../ui';
-import type { CanvasSource } from '../../composition';
+import { allLayers, type CanvasSource } from '../../composition';
 import { useProgram } from '../../program';
 import { isOnAir, useStudio } from '../../runtime';
 import type { ListedLayers, SourceRowModel } from './sourceRows';
@@ -11,17 +11,9 @@ type TalliedRow = Pick<SourceRowModel, 'id' | 'shows' | 'isVisible' | 'problem' 
 type ShownLayer = CanvasSource & { content?: string; url?: string };
 
 const findLayer = (canvas: ListedLayers, { id, shows }: TalliedRow): CanvasSource | undefined =>
-  [
-    canvas.remoteSources,
-    canvas.cameraSources,
-    canvas.screenShares,
-    canvas.webSources,
-    canvas.mediaSources,
-    canvas.textSources,
-    canvas.imageLayers,
-  ]
-    .flatMap((layers: readonly ShownLayer[]) => layers)
-    .find((layer) => layer.id === id && (shows === undefined || shows === (layer.content ?? layer.url)));
+  allLayers(canvas).find(
+    (layer: ShownLayer) => layer.id === id && (shows === undefined || shows === (layer.content ?? layer.url)),
+  );
 
 /** Red while viewers see the source, even if Preview already hides it. Violet if the next TAKE brings it. */
 export const tallyOfRow = (row: TalliedRow, { vero, isLive }: Buses): Tally | undefined => {

@@ -22,6 +22,7 @@ import {
   type CameraSource,
   type CanvasSource,
   type ImageLayer,
+  type LayerList,
   type MediaSource,
   orderedLayerIds,
   type RemoteSource,
@@ -283,6 +284,15 @@ const mediaRow = (clip: MediaSource, actions: RowActions): SourceRowModel => {
         onSelect: () => void media.relinkMediaSource(id),
       },
       { label: 'Restart', icon: RotateCcw, onSelect: () => media.sendMediaCommand(id, { type: 'restart' }) },
+      ...(!isAudio && metadata?.hasAudio
+        ? [
+            {
+              label: 'Sound only',
+              isChecked: mode === 'playing',
+              onSelect: () => media.setSoundOnly(id, mode !== 'playing'),
+            },
+          ]
+        : []),
     ],
     rename: (name) => media.updateMediaSourceSettings(id, { name }),
     remove: () => canvas.removeMediaSource(id),
@@ -372,17 +382,7 @@ export const listDoorRows = (
       };
     });
 
-export type ListedLayers = Pick<
-  StudioState,
-  | 'remoteSources'
-  | 'cameraSources'
-  | 'screenShares'
-  | 'webSources'
-  | 'mediaSources'
-  | 'textSources'
-  | 'imageLayers'
-  | 'layerOrder'
->;
+export type ListedLayers = Pick<StudioState, LayerList | 'layerOrder'>;
 
 /** The rows from front to back. */
 export const listSourceRows = (
@@ -390,15 +390,17 @@ export const listSourceRows = (
   actions: RowActions,
   relays: readonly RelayRecord[] = [],
 ): SourceRowModel[] => {
-  const rows = [
-    ...layers.cameraSources.map((camera) => cameraRow(camera, actions)),
-    ...layers.screenShares.map((share) => screenRow(share, actions)),
-    ...layers.webSources.map((page) => webRow(page, actions)),
-    ...layers.mediaSources.map((clip) => mediaRow(clip, actions)),
-    ...layers.textSources.map((text) => textRow(text, actions)),
-    ...layers.remoteSources.map((guest) => guestRow(guest, actions, relays, layers.remoteSources)),
-    ...layers.imageLayers.map((image) => imageRow(image, actions)),
-  ];
+  const rows: Record<LayerList, SourceRowModel[]> = {
+    cameraSources: layers.cameraSources.map((camera) => cameraRow(camera, actions)),
+    screenShares: layers.screenShares.map((share) => screenRow(share, actions)),
+    webSources: layers.webSources.map((page) => webRow(page, actions)),
+    mediaSources: layers.mediaSources.map((clip) => mediaRow(clip, actions)),
+    textSources: layers.textSources.map((text) => textRow(text, actions)),
+    remoteSources: layers.remoteSources.map((guest) => guestRow(guest, actions, relays, layers.remoteSources)),
+    imageLayers: layers.imageLayers.map((image) => imageRow(image, actions)),
+  };
   const order = orderedLayerIds(layers);
-  return rows.sort((a, b) => order.indexOf(b.id) - order.indexOf(a.id));
+  return Object.values(rows)
+    .flat()
+    .sort((a, b) => order.indexOf(b.id) - order.indexOf(a.id));
 };

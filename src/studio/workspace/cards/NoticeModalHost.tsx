@@ -32,8 +32,8 @@ const FOLDERS = {
 } as const;
 
 /** A text with a file path is shown as it is. It must not be taken for a connection error. */
-const shownText = ({ text, action }: StudioNotice): string =>
-  action !== undefined && 'filePath' in action ? text : friendlyConnectionError(text);
+const shownText = ({ text, action, isVerbatim }: StudioNotice): string =>
+  isVerbatim || (action !== undefined && 'filePath' in action) ? text : friendlyConnectionError(text);
 
 const acceptanceOf =
   (

@@ -1,11 +1,9 @@
-import type { Composition } from '../../composition';
+import { allLayers, type Composition } from '../../composition';
 import { OVERLAY_KEYS } from '../../drawing';
 import type { StudioNotice } from '../../runtime';
-import { LAYER_LISTS } from '../../scenes';
 
 export const countSources = (composition: Partial<Composition>): number =>
-  LAYER_LISTS.reduce((count, list) => count + (composition[list]?.length ?? 0), 0) +
-  OVERLAY_KEYS.filter((key) => composition.sources?.[key]?.enabled).length;
+  allLayers(composition).length + OVERLAY_KEYS.filter((key) => composition.sources?.[key]?.enabled).length;
 
 /**
  * The scene that the list marks as the next one. The last one is followed by the first; a single scene has no next one.

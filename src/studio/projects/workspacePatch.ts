@@ -1,37 +1,30 @@
 import type { Store } from '../../store';
-import { type Orientation, orientationOf, turnComposition } from '../composition';
+import { type Composition, type Orientation, orientationOf, turnComposition } from '../composition';
 import { isBroadcasting, type StudioState } from '../runtime';
-import { withActiveSceneSaved } from '../scenes';
 
-/** A preset changes the canvas. It must not change who is signed in, or what is on air. */
-const NOT_PATCHED = [
-  'destinations',
-  'relays',
-  'remoteSources',
-  'user',
-  'destinationDraft',
-  'isVero',
-  'isStartingVero',
-  'micStream',
-  'cameraStream',
-  'systemAudioStream',
-];
+/** What belongs to a canvas, but is not saved with each scene. */
+export const BESIDE = ['streamTitle', 'aspectLayouts', 'sourceOrder', 'sourceCustomNames'] as const;
+/** Stay as they are here if the preset does not have them. */
+export const SETTINGS = ['quality', 'drawingColor', 'drawingSize', 'fadeSeconds', 'screenShareMode'] as const;
 
-export type WorkspacePatch = Partial<Omit<StudioState, 'quality'>> & { quality?: Partial<StudioState['quality']> };
+type Settings = Pick<StudioState, (typeof SETTINGS)[number]>;
+/** All that a preset may change. The guests on the canvas stay, and so does everything that is on air. */
+export type WorkspacePatch = Partial<
+  Omit<Composition, 'orientation' | 'remoteSources'> &
+    Pick<StudioState, (typeof BESIDE)[number] | 'channels' | 'restingChannels'> &
+    Omit<Settings, 'quality'>
+> & { quality?: Partial<Settings['quality']> };
 
 export const patchedWorkspace = (state: StudioState, { quality, ...fields }: WorkspacePatch): StudioState => {
   const current = state.quality.orientation;
   const wanted = orientationOf(quality?.orientation ?? current);
   // A running broadcast or recording keeps its orientation.
   const orientation = isBroadcasting(state) || state.isRecordingLocal ? current : wanted;
-  const activeScene = state.scenes.some(({ id }) => id === fields.activeScene) ? fields.activeScene : state.activeScene;
-  const isPreset = fields.layerOrder !== undefined;
   const patched: StudioState = {
-    ...(activeScene === state.activeScene ? state : withActiveSceneSaved(state)),
+    ...state,
     ...fields,
-    activeScene: activeScene ?? '',
     quality: { ...state.quality, ...quality, orientation },
-    orientation: fields.orientation ?? (isPreset ? wanted : state.orientation),
+    orientation: wanted,
   };
   const { composition, aspectLayouts } = turnComposition(patched, patched.aspectLayouts, orientation);
   // The guests stay on the canvas. They have not been in the frame of the preset.
@@ -59,11 +52,9 @@ type Given = {
 export const createWorkspacePatch = ({ store, removeCameras, forgetSteps, saveNow, addLog }: Given) => ({
   applyWorkspacePatch: (patch: WorkspacePatch) => {
     removeCameras();
-    const names = Object.keys(patch).filter((name) => !NOT_PATCHED.includes(name));
-    const fields = Object.fromEntries(names.map((name) => [name, patch[name as keyof WorkspacePatch]]));
-    store.update((state) => patchedWorkspace(state, fields));
+    store.update((state) => patchedWorkspace(state, patch));
     forgetSteps();
     saveNow();
-    addLog(`[projects] workspace applied from preset (${names.length} field(s))`);
+    addLog(`[projects] workspace applied from preset (${Object.keys(patch).length} field(s))`);
   },
 });
