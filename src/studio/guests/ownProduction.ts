@@ -136,8 +136,7 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
     const productionId = store.getState().remoteProduction?.id;
     if (!productionId || !isProductionOpen(store.getState())) return;
     const { production, terminatedContributions, enforcement } = await ask('end', { productionId });
-    for (const key of [KEY, SCHEDULED_KEY])
-      if (readJson(storage, key) === productionId) writeJson(storage, key, null);
+    for (const key of [KEY, SCHEDULED_KEY]) if (readJson(storage, key) === productionId) writeJson(storage, key, null);
     removeRelaysOf(productionId);
     given.dropGuestsOf(productionId);
     // A scheduled webinar may have been opened in the meantime.

@@ -22,10 +22,10 @@ const effectOnSound = (isHeard: boolean, isMuted: boolean): string => {
   return `${when}, and see them`;
 };
 
-/** The operator has muted them at the door, or turned their camera off. */
+/** The operator has muted them, at the door or before they left, or turned their camera off. */
 const effectWhileHeld = (state: StudioState, relayId: string, isSeenAtOnce: boolean): string | undefined => {
   const relay = state.relays.find(({ id }) => id === relayId);
-  const isMuted = relay?.remoteAudioMuted === true;
+  const isMuted = relay?.remoteAudioMuted || state.restingChannels[relay?.audioChannelName ?? '']?.muted;
   const isDark = relay?.isCameraHeld === true || relay?.remoteVideoMuted === true;
   if (isDark) return `If you approve, they come in ${isMuted ? 'muted and ' : ''}without their camera.`;
   if (!isMuted) return undefined;
