@@ -1,5 +1,5 @@
 /** How another service may differ from this one and still be right. `test/README.md` describes each difference. */
-const DIFFERENCES = ['fields', 'thin', 'fresh', 'list', 'refusal', 'slow', 'guests', 'input'] as const;
+const DIFFERENCES = ['fields', 'strict', 'thin', 'fresh', 'list', 'refusal', 'slow', 'guests', 'input'] as const;
 export type Difference = (typeof DIFFERENCES)[number];
 /** The differences that are switched on. Tests may change them while the service runs. */
 export type Plain = ReadonlySet<Difference>;

@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
-import { asFields, type Fields } from '../http/fields';
+import { asFields, asList, type Fields } from '../http/fields';
 import { isOwnProgram } from '../http/origins';
 import { Refusal } from '../http/refusal';
 import { type Call, findRoute, Reply } from '../http/routes';
@@ -9,18 +9,25 @@ import { ANSWERS, barest, DECIDED } from './fields';
 
 /** An answer may overtake the one before it. */
 const TAKES_MS = [2000, 1000];
-const ENDS_AFTER_MS = 15_000;
+const ENDS_AFTER_MS = 12_000;
 const LIST_BEHIND_MS = 1500;
 
 /** The Studio decides by these codes, so every service has them. */
 const NEEDED_CODES =
   /^(VERO_OPEN_ON_ANOTHER_DEVICE|WEBINAR_ROOM_FULL|TELEGRAM_.+|PHONE_CODE_.+|PASSWORD_HASH_INVALID)$/;
 
+/** Whether a call holds a field that only this service knows. */
+const hasExtraFields = ({ body, query }: Call): boolean =>
+  ['isRecovery', 'hasFailed'].some((name) => name in body) ||
+  query.has('recording') ||
+  asList(body.selectedDestinations).some((item) => 'serverURL' in item && 'destinationId' in item);
+
 /** Refuses as a service or a gateway does that knows no JSON. */
 const refuseWithoutJson = ({ status, message, details }: Refusal): Reply | undefined => {
   if (NEEDED_CODES.test(details.code ?? '') || details.accessToken) return undefined;
   if (status === 404) return new Reply(status, '');
-  if (status < 500) return new Reply(status, message, { 'content-type': 'text/plain' });
+  // With a page, this status is that of a network that wants people to sign in.
+  if (status < 500 || status === 511) return new Reply(status, message, { 'content-type': 'text/plain' });
   const page = `<html><head><title>${status}</title></head><body><h1>${message}</h1></body></html>`;
   return new Reply(status, page, { 'content-type': 'text/html' });
 };
@@ -70,7 +77,10 @@ export const createPlainAnswers = (plain: Plain) => {
   return async (call: Call, answer: (call: Call) => Promise<Reply>): Promise<Reply> => {
     if (isOwnProgram(call)) return answer(call);
     const read = plain.has('list') ? { ...call, body: destinations.readCall(call.body) } : call;
-    const carryOut = () => answer(read);
+    const carryOut = async () => {
+      if (plain.has('strict') && hasExtraFields(call)) throw new Refusal(400, 'The request has an unknown field.');
+      return answer(read);
+    };
     try {
       return bend(call, await (plain.has('slow') ? takeTime(call, carryOut) : carryOut()));
     } catch (error) {

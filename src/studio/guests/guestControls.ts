@@ -50,11 +50,12 @@ export const createGuestControls = ({ list, ask, sound, notices, addLog }: Given
     const name = relay && guestNameOf(relay);
     try {
       const answer = await ask('setContributionControls', { ...contributionOf(relay), ...asked });
-      const { audioMuted } = asked;
-      const named = { controls: asked, ...(audioMuted !== undefined && { remoteAudioMuted: audioMuted }) };
-      list.confirm(relayId, answer, named, ({ remoteAudioMuted, remoteVideoMuted }) => ({
-        remoteAudioMuted,
-        remoteVideoMuted,
+      const { audioMuted, videoMuted } = asked;
+      const voice = audioMuted !== undefined && { remoteAudioMuted: audioMuted };
+      const picture = videoMuted !== undefined && { remoteVideoMuted: videoMuted };
+      list.confirm(relayId, answer, { ...voice, controls: asked }, () => ({
+        ...voice,
+        ...picture,
         audioControlConfirmedAt: performance.now(),
       }));
       const cleanup =

@@ -41,7 +41,7 @@ const InviteRow = ({ relay, number, pendingKey, run }: LinkProps) => {
       hint={link || 'No recoverable link for this restored invite'}
     >
       <LandingGroup
-        label={`Guest group for everyone joining through ${code}`}
+        label={`Group for guests who join by ${code}`}
         group={linkDefaults[inviteId] ?? BACKSTAGE_GROUP_ID}
         onChange={(group) => setLinkGroup(inviteId, group)}
       />
