@@ -11,7 +11,9 @@ export const secondRuns = {
     console.log('\nPassed only on the second run. Each may be a fault of Studio; please look into it:');
     for (const test of flaky) {
       const [firstFailure] = test.result().errors ?? [];
-      console.log(`  ${test.module.relativeModuleId} > ${test.fullName}\n    ${firstFailure?.message.split('\n')[0]}`);
+      // Of a test with random values, these lines also have the seed and the values.
+      const why = firstFailure?.message.split('\n').slice(0, 3) ?? [];
+      console.log([`  ${test.module.relativeModuleId} > ${test.fullName}`, ...why].join('\n    '));
     }
   },
 };

@@ -503,13 +503,16 @@ describe('recovery', () => {
   });
 
   test.each<[string, (studio: TestBroadcast) => unknown]>([
-    ['every call', ({ world }) => Object.assign(world, { isReachable: false, words: `Key ${STREAM_KEY} is not paid` })],
+    [
+      'every call',
+      ({ world }) => Object.assign(world, { isReachable: false, words: `Key ${STREAM_KEY} is not paid.` }),
+    ],
     [
       'only the start',
       async ({ pass, answer, world }) => {
         await pass(1000);
-        await answer('ingest', { message: `Key ${STREAM_KEY} is not paid`, status: 0, isPlainText: true });
-        Object.assign(world, { isReachable: false, words: `Key ${STREAM_KEY} is not paid` });
+        await answer('ingest', { message: `Key ${STREAM_KEY} is not paid.`, status: 0, isPlainText: true });
+        Object.assign(world, { isReachable: false, words: `Key ${STREAM_KEY} is not paid.` });
       },
     ],
   ])(

@@ -51,12 +51,15 @@ export const frameRectInContainer = (width: number, height: number, orientation:
 
 export type FrameSide = 'left' | 'right' | 'top' | 'bottom';
 
+/** A box beside the frame may overlap it by this much, because its place was computed. */
+const ROUNDING = 1e-6;
+
 /** The edge of the frame that the whole box lies beyond, if there is one. */
 export const offFrameEdge = ({ x, y, w, h }: Box, { width, height }: Size): FrameSide | undefined => {
-  if (x + w <= 0) return 'left';
-  if (x >= width) return 'right';
-  if (y + h <= 0) return 'top';
-  return y >= height ? 'bottom' : undefined;
+  if (x + w <= ROUNDING) return 'left';
+  if (x >= width - ROUNDING) return 'right';
+  if (y + h <= ROUNDING) return 'top';
+  return y >= height - ROUNDING ? 'bottom' : undefined;
 };
 
 /** The overlap of two boxes, if there is one. */

@@ -218,6 +218,8 @@ test.each<[Told | ReturnType<typeof refuse>, string | undefined]>([
   ],
   [{ status: 'disconnected', endedReason: 'bored' }, undefined],
   [refuse('This production has ended.', 403), 'The live you joined has ended.'],
+  // The service has answered with a plain text.
+  [refuse('This production has ended.'), 'The live you joined has ended.'],
   [refuse('Go away.', 403), 'The host ended your part in this live.'],
   [refuse('No time.', 503), undefined],
 ])('the service says %j', async (said, notice) => {

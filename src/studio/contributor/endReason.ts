@@ -20,9 +20,11 @@ export const reasonInAnswer = ({ status, endedReason }: ContributionRecord): End
   return status === 'disconnected' && isReason(endedReason) ? endedReason : undefined;
 };
 export const reasonInRefusal = (failure: unknown): EndReason | undefined => {
-  if (!(failure instanceof RefusedCall) || failure.status !== FORBIDDEN) return undefined;
+  if (!(failure instanceof RefusedCall)) return undefined;
+  // These words are the service's own, even in a plain text, whose status may be that of a portal or proxy.
   if (/production has ended/i.test(failure.message)) return 'production-ended';
-  return /not let you in/i.test(failure.message) ? 'declined' : 'revoked';
+  if (/not let you in/i.test(failure.message)) return 'declined';
+  return failure.status === FORBIDDEN ? 'revoked' : undefined;
 };
 
 export const veroEndedNotice = (reason: EndReason, isWaitingAtDoor: boolean) =>

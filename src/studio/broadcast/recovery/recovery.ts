@@ -145,7 +145,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
         words = outcome.words ?? '';
       }
       const { destinations, recoveryBanner } = store.getState();
-      quoted = words && `“${withoutStreamKeys(words, destinations).trim().slice(0, LONGEST_QUOTE)}”`;
+      quoted = words && `“${withoutStreamKeys(words, destinations).trim().slice(0, LONGEST_QUOTE).replace(/\.$/, '')}”`;
       const message = unreachableText(quoted);
       if (recoveryBanner?.message !== message)
         logRecoveryEvent(`the service cannot be reached; waiting for it. ${quoted}`.trim());
