@@ -53,10 +53,12 @@ export const normalizeAxiosError = (failure: unknown, fallback = 'Request failed
 
 export const NETWORK_AUTHENTICATION_REQUIRED = 511;
 
-/** True when the server has changed its key since we fetched it. */
-export const isMissingOrInvalidVarNeloKey = (failure: unknown): boolean => {
-  if (statusOf(failure) === NETWORK_AUTHENTICATION_REQUIRED) return true;
-  const body = bodyOf(failure);
-  const { message, error } = fieldsOf(body);
-  return /varnelo key|x-varnelo-key|missing.*key/is.test(firstText(body, message, error));
+/** The refusal is about the program's own key for the server, and not about who is signed in. */
+export const isAboutServerKey = (data: unknown): boolean => {
+  const { message, error } = fieldsOf(data);
+  return /varnelo key|x-varnelo-key|missing.*key/is.test(firstText(data, message, error));
 };
+
+/** True when the server has changed its key since we fetched it. */
+export const isMissingOrInvalidVarNeloKey = (failure: unknown): boolean =>
+  statusOf(failure) === NETWORK_AUTHENTICATION_REQUIRED || isAboutServerKey(bodyOf(failure));

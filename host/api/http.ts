@@ -20,6 +20,8 @@ const UNREACHABLE = 'The VarNelo server cannot be reached. Check your internet c
 const TIMED_OUT = 'The VarNelo server did not answer in time. Please try again.';
 const CANCELLED = 'The request was cancelled.';
 const INTERCEPTED = 'This network wants you to sign in first. Open your browser, sign in, then try again.';
+const NOT_TRUSTED =
+  'The VarNelo server could not prove who it is. If this network has a sign-in page, open it in your browser, then try again.';
 
 export const joinAddress = (base: string, path: string, params: Record<string, unknown> = {}): string => {
   const address = new URL(`${base.replace(/\/$/, '')}/${path.replace(/^\//, '')}`);
@@ -50,8 +52,9 @@ const isPortal = (status: number, text: string): boolean =>
   isWebPage(text) && (isSuccess(status) || status === NETWORK_AUTHENTICATION_REQUIRED);
 
 /**
- * For addresses with https, a portal can only answer with a certificate of its own. An expired one, or one that is not
- * valid yet, is left out: it means that this computer's clock is wrong.
+ * For addresses with https, a portal can only answer with a certificate of its own. So can a company's network, and a
+ * server with a certificate that this computer does not know. An expired one, or one that is not valid yet, is left out:
+ * it means that this computer's clock is wrong.
  */
 const OF_SOMEBODY_ELSE = [
   'ERR_TLS_CERT_ALTNAME_INVALID',
@@ -60,7 +63,7 @@ const OF_SOMEBODY_ELSE = [
   'UNABLE_TO_GET_ISSUER_CERT_LOCALLY',
   'UNABLE_TO_VERIFY_LEAF_SIGNATURE',
 ];
-const isPortalCertificate = (failure: unknown): boolean =>
+const isUntrusted = (failure: unknown): boolean =>
   failure instanceof Error && OF_SOMEBODY_ELSE.includes(textOf(fieldsOf(failure.cause).code));
 
 const contentOf = (body: unknown) => {
@@ -99,7 +102,7 @@ export const request = async (address: string, given: Given): Promise<ApiAnswer>
   } catch (cause) {
     if (cause instanceof ApiFailure) throw cause;
     if (ending.signal.aborted) throw new ApiFailure(String(ending.signal.reason), { cause });
-    throw new ApiFailure(isPortalCertificate(cause) ? INTERCEPTED : UNREACHABLE, { cause });
+    throw new ApiFailure(isUntrusted(cause) ? NOT_TRUSTED : UNREACHABLE, { cause });
   } finally {
     clearTimeout(timer);
     signal?.removeEventListener('abort', cancel);

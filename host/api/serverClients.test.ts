@@ -121,8 +121,8 @@ test.each([{ status: 200 }, { status: 511 }])(
 );
 
 test.each([
-  { code: 'DEPTH_ZERO_SELF_SIGNED_CERT', shown: 'This network wants you to sign in first' },
-  { code: 'ERR_TLS_CERT_ALTNAME_INVALID', shown: 'This network wants you to sign in first' },
+  { code: 'DEPTH_ZERO_SELF_SIGNED_CERT', shown: 'could not prove who it is. If this network has a sign-in page' },
+  { code: 'ERR_TLS_CERT_ALTNAME_INVALID', shown: 'could not prove who it is. If this network has a sign-in page' },
   { code: 'CERT_HAS_EXPIRED', shown: 'cannot be reached' },
   { code: 'ECONNREFUSED', shown: 'cannot be reached' },
 ])('a connection that fails with $code says "$shown"', async ({ code, shown }) => {

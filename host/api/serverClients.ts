@@ -28,6 +28,11 @@ export type Introduction = {
   headersFor: (server: 'user' | 'media' | 'relay') => Record<string, string>;
 };
 
+/** Without its status, which would look like a decision about the request that needs the key. */
+const withoutStatus = (failure: unknown): never => {
+  throw new ApiFailure(normalizeAxiosError(failure), { cause: failure });
+};
+
 type Given = {
   urls: ServerAddresses;
   env: NodeJS.ProcessEnv;
@@ -69,7 +74,7 @@ export const createServerClients = ({ urls, env, introduction, isPageGone = () =
   const keyFrom = (base: string, headers: () => Record<string, string>, emptyMessage: string): ServerKey =>
     createServerKey(async () => {
       const given = { headers: new Headers(headers()), timeoutMs: userTimeoutMs || SHORT_MS };
-      return (await ask(joinAddress(base, KEY_PATH), given)).data;
+      return (await ask(joinAddress(base, KEY_PATH), given).catch(withoutStatus)).data;
     }, emptyMessage);
   const getAndCacheVarNeloKey = keyFrom(
     urls.serverUrlUser,

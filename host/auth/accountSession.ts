@@ -7,7 +7,7 @@ import type {
 } from '../../bridge/account/auth';
 import { fieldsOf, firstText } from '../../bridge/reading';
 import { createSignal } from '../../shell/signal';
-import { isOwnAnswer, normalizeAxiosError } from '../api/failures';
+import { isAboutServerKey, isOwnAnswer, normalizeAxiosError } from '../api/failures';
 import type { ApiAnswer } from '../api/http';
 import { decodeJwtPayload } from '../api/tokenPayload';
 import { accountOfToken, type IssuedTokens, tokensOf, userFromToken } from './userRecord';
@@ -108,7 +108,8 @@ export const createAccountSession = (kept: KeptSignIn) => {
       remember({ token: issued.token, user: owner });
       return { ok: true, status, token: issued.token, user: owner };
     }
-    const wasRefused = status >= 400 && status < 500 && !SAYS_NOTHING_OF_SESSION.includes(status);
+    const saysNothing = SAYS_NOTHING_OF_SESSION.includes(status) || isAboutServerKey(data);
+    const wasRefused = status >= 400 && status < 500 && !saysNothing;
     const authInvalid = wasRefused && isOwnAnswer(data);
     if (authInvalid) leave();
     const { message, title } = fieldsOf(data);

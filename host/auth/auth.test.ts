@@ -212,6 +212,29 @@ describe('staying signed in', () => {
     expect(await startHost().ask('auth:restore-session')).toMatchObject(kept ? { ok: true } : { noSession: true });
   });
 
+  test.each([
+    { call: 'GET auth/get-varnelo-key', reply: { status: 403, body: { message: 'Not from here.' } } },
+    { call: 'POST auth/refresh', reply: { status: 401, body: { message: 'Invalid x-varnelo-key.' } } },
+  ])('is not ended when the service refuses the key of the program ($call)', async ({ call, reply }) => {
+    await startHost().signIn(ines.email);
+    const { [call]: usual } = server.answers;
+    server.answers[call] = () => reply;
+    const answer = await startHost().ask('auth:restore-session');
+    expect(answer).toMatchObject({ ok: false, message: reply.body.message });
+    expect([answer.authInvalid === true, answer.wasRefused === true]).toEqual([false, false]);
+    if (usual) server.answers[call] = usual;
+    server.answers['POST auth/refresh'] = () => signedInAs(ines);
+    expect(await startHost().ask('auth:restore-session')).toMatchObject({ ok: true });
+  });
+
+  test('is known to the host after a start, also if the token has the fields of the user directly', async () => {
+    await startHost().signIn(ines.email);
+    server.answers['POST auth/refresh'] = () => ({ body: { accessToken: tokenFor(ines) } });
+    const host = startHost();
+    expect(await host.ask('auth:restore-session')).toMatchObject({ ok: true });
+    expect(host.account.signedInId()).toBe('ines');
+  });
+
   test('without a secret service lasts until the host ends, even if the page reloads', async () => {
     const host = startHost({ opened: Promise.resolve(false) });
     await host.signIn(ines.email);

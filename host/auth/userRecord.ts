@@ -16,16 +16,16 @@ export const normalizeUserForDesktop = (user: unknown): DesktopUser => {
   };
 };
 
-/** The user inside an access token; `null` when the token contains none. */
-export const userFromToken = (accessToken: string): DesktopUser | null => {
-  const user = decodeJwtPayload(accessToken)?.user;
-  return isRecord(user) ? normalizeUserForDesktop(user) : null;
-};
-
 /** Some tokens have the user's fields directly in their payload. */
 export const accountOfToken = (accessToken: string): DesktopUser => {
   const payload = fieldsOf(decodeJwtPayload(accessToken));
   return normalizeUserForDesktop(isRecord(payload.user) ? payload.user : payload);
+};
+
+/** The user inside an access token; `null` when the token contains none. */
+export const userFromToken = (accessToken: string): DesktopUser | null => {
+  const account = accountOfToken(accessToken);
+  return account.id || isRecord(decodeJwtPayload(accessToken)?.user) ? account : null;
 };
 
 /**

@@ -8,7 +8,7 @@ import type {
 } from '../../bridge/broadcast/stream';
 import { textOf } from '../../bridge/reading';
 import { createExtraFields } from '../api/extraFields';
-import { normalizeAxiosError, statusOf } from '../api/failures';
+import { normalizeAxiosError, ownStatusOf, statusOf } from '../api/failures';
 import type { ServerClients } from '../api/serverClients';
 import type { HostLog } from '../hostLog/hostLog';
 import { buildSelectedDestinationsForMedia } from '../platforms/mediaDestinations';
@@ -29,6 +29,8 @@ import {
 /** The service answers only when every platform has ended the broadcast. */
 const OWNED_STREAM_END_TIMEOUT_MS = 90_000;
 const SUSPEND_TIMEOUT_MS = 15_000;
+/** The service does not know the broadcast, or no longer. A gateway's answer does not count. */
+const NOT_THERE = [404, 410];
 
 type Given = {
   clients: Pick<ServerClients, 'mediaAxios' | 'getDesktopClientMetadata' | 'mediaApiBaseUrl'>;
@@ -134,7 +136,12 @@ export const createSessionManager = ({ clients, log }: Given) => {
       const token = requiredToken(request);
       const streamId = requiredStreamId(request);
       const body = { streamId, ...(request.hasFailed === true && { hasFailed: true }) };
-      const { status, data } = await post('rtmp/end-stream', token, body, OWNED_STREAM_END_TIMEOUT_MS);
+      const { status, data } = await post('rtmp/end-stream', token, body, OWNED_STREAM_END_TIMEOUT_MS).catch(
+        (failure) => {
+          if (!NOT_THERE.includes(ownStatusOf(failure))) throw failure;
+          return { status: ownStatusOf(failure), data: { alreadyEnded: true } };
+        },
+      );
       const record = recordIn(data);
       return {
         ok: true as const,

@@ -233,6 +233,17 @@ test('only one broadcast runs at a time, until the service has ended it', async 
   expect(await start()).toMatchObject({ ok: true });
 });
 
+test.each([
+  { what: 'the service no longer knows it', reply: { status: 404, body: { message: 'No such stream.' } }, ok: true },
+  { what: 'a gateway finds nothing', reply: { status: 404, body: 'Not found' }, ok: false },
+])('a broadcast counts as ended if $what: $ok', async ({ reply, ok }) => {
+  const { start, ask } = setUp();
+  await start();
+  server.answers[END] = () => reply;
+  expect(await ask('end-owned', { token: 't', streamId: 's1' })).toMatchObject({ ok });
+  expect(await start()).toMatchObject({ ok });
+});
+
 test('a refused end is reported and logged without stream keys, also at quit', async () => {
   const { start, ask, host, shutdownForQuit } = setUp();
   await start();

@@ -70,7 +70,7 @@ export const awaitVero = async (access: StudioAccess, { generation, streamId, du
 };
 
 /** `listedIds` has all destinations that the answer names, also those that do not receive. */
-type Receivers = VeroIdReport & { failedIds: string[]; listedIds: string[] };
+export type Receivers = Required<VeroIdReport> & { failedIds: string[]; listedIds: string[] };
 
 /**
  * Asks which of the Studio's destinations receive the broadcast, and which have failed. Gives nothing if there is no
@@ -80,12 +80,14 @@ export const askWhoReceives = async (access: StudioAccess): Promise<Receivers | 
   const answer = await within(ANSWERS_WITHIN_MS, askActiveVero(access));
   const { veroStreamId, destinations } = access.store.getState();
   if (!answer?.ok) return undefined;
-  if (!isOwnActiveVero(answer, veroStreamId)) return { veroIds: [], failedIds: [], listedIds: [], hasData: false };
+  if (!isOwnActiveVero(answer, veroStreamId))
+    return { veroIds: [], failedIds: [], listedIds: [], strangers: 0, hasData: false };
   const own = (veroIds: string[]) => matchVeroIdsToDestinations({ veroIds, hasData: true }, destinations).veroIds;
   const receiving = matchVeroIdsToDestinations(extractVeroDestinationIds(answer.destinations), destinations);
   const listedIds = own(extractListedDestinationIds(answer.destinations));
   return {
     ...receiving,
+    strangers: receiving.strangers ?? 0,
     hasData: receiving.hasData || listedIds.length > 0,
     failedIds: own(extractFailedDestinationIds(answer.destinations)),
     listedIds,

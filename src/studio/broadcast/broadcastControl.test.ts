@@ -150,6 +150,17 @@ describe('going off air', () => {
     expect(studio.state().recoveryBanner?.phase).toBe('recovering');
   });
 
+  test('while the service ends one destination after the other, none of them comes back on air', async () => {
+    const studio = await onAir();
+    studio.toggleVero();
+    await studio.hear((socket) => socket.onStreamIssue({ type: 'destination_failed', id: 'web' }));
+    await studio.pass(30_000);
+    expect(studio.world.told).toEqual([]);
+    studio.keepVero();
+    await studio.pass(1000);
+    expect(studio.world.told).toMatchObject([{ added: 'web' }]);
+  });
+
   const closeNotice = ({ store }: TestBroadcast) => patch(store, { noticeModal: null });
   const BUSY = { message: 'Busy.', status: 409 };
 
@@ -689,6 +700,21 @@ describe('the watchdog', () => {
     expect([studio.state().veroStreamId, ...statuses(studio)]).toEqual(['stream-1', ...shown]);
   });
 
+  test.each([
+    { what: 'all were lost for a moment', lost: ['hall', 'web'], atFirst: [{ id: '77' }, { id: '78' }] },
+    { what: 'one had the id of Studio before', atFirst: [{ id: 'hall' }, WEB], later: [{ id: '77' }, WEB] },
+  ])('healthy destinations stay if the service lists them under its own ids, and $what', async (given) => {
+    const studio = createTestBroadcast();
+    studio.world.activeVero = { streamId: 'stream-1', destinations: given.atFirst };
+    await studio.goOnAir();
+    await studio.pass(RECEIVED_AFTER_MS);
+    for (const id of given.lost ?? []) await issue(studio, 'failed', id);
+    studio.world.activeVero.destinations = given.later ?? given.atFirst;
+    await studio.hear((socket) => socket.onConnect());
+    await studio.pass(60_000);
+    expect([studio.state().veroStreamId, ...statuses(studio)]).toEqual(['stream-1', 'VERO', 'VERO']);
+  });
+
   test('a lost destination that is removed stays out, and the loss of the others is noticed', async () => {
     const studio = await onAir();
     await issue(studio, 'failed', 'web');
@@ -766,6 +792,9 @@ test('a phone that the media server reports becomes a guest with a channel', asy
   expect(shown()).toEqual(['ready', true, 'preview', true]);
   await report('remote-camera-ended', { relayId: 'p1' });
   expect(shown().slice(0, 3)).toEqual(['ended', false, 'hidden']);
+  patch(studio.store, { relays: [] });
+  await report('remote-camera-disconnected', { slotId: 'p1' });
+  expect(studio.state().relays).toEqual([]);
 });
 
 describe('changing the destinations on air', () => {

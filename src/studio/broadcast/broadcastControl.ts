@@ -126,7 +126,7 @@ export const createBroadcastControl = (given: Given) => {
     startPublisher: (session) => given.startPublisher({ ...session, onSample, onConnectionState }),
     onVero: ({ signal }) => {
       recovery.goVero();
-      watchdog = runVeroWatchdog({ access, signal, askWhoReceives, onFailure });
+      watchdog = runVeroWatchdog({ access, signal, askWhoReceives, onFailure, isEndWanted: ending.isEndWanted });
       signal.addEventListener('abort', () => {
         watchdog = undefined;
       });

@@ -74,7 +74,7 @@ export const createDestinationChanges = ({ access, signal, sync, askWhoReceives:
     while (performance.now() < until) {
       const heard = await askWhoReceives(access);
       signal.throwIfAborted();
-      if (heard?.hasData || heard?.hasStrangers) report = heard;
+      if (heard?.hasData || heard?.strangers) report = heard;
       if (isDone(report)) break;
       await pause(CONFIRM_EVERY_MS);
     }
@@ -160,7 +160,7 @@ export const createDestinationChanges = ({ access, signal, sync, askWhoReceives:
     const isReceiving = (id: string) => report.veroIds.includes(id);
     const isAsBefore = delta.removed.every(isReceiving) && !delta.added.some(isReceiving);
     // An added destination may be the one that the Studio does not recognize.
-    if (!report.hasData || (isAsBefore && report.hasStrangers)) leaveOpen(delta);
+    if (!report.hasData || (isAsBefore && report.strangers)) leaveOpen(delta);
     else if (isAsBefore) giveUp(delta, new Error(message));
     else settle(delta, report);
   };

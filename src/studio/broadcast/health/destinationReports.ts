@@ -6,7 +6,7 @@ import {
   issueTypeToStatus,
   withoutStreamKeys,
 } from '../../destinations';
-import { askWhoReceives } from '../activeVero';
+import { askWhoReceives, type Receivers } from '../activeVero';
 import type { Attempt } from '../attempts';
 import type { StudioAccess } from '../studioAccess';
 import { pause } from '../waiting';
@@ -73,9 +73,16 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
     );
   };
 
-  const assumeReceived = (listedIds: readonly string[]) => {
-    const { destinations } = store.getState();
-    const awaited = destinations.filter(({ id, veroStatus }) => veroStatus === 'starting' && !listedIds.includes(id));
+  /** If the service lists as many strangers as it leaves out of ours, these are the same destinations. */
+  const areStrangersOurs = ({ listedIds, strangers }: Receivers): boolean =>
+    strangers > 0 && store.getState().veroDestinationIds.filter((id) => !listedIds.includes(id)).length <= strangers;
+  const assumeReceived = (answer: Receivers) => {
+    const areOurs = areStrangersOurs(answer);
+    const awaited = store
+      .getState()
+      .destinations.filter(
+        ({ id, veroStatus }) => !answer.listedIds.includes(id) && (areOurs || veroStatus === 'starting'),
+      );
     settle(
       awaited.map(({ id }) => id),
       'VERO',
@@ -107,14 +114,14 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
         settle(failedIds, 'Offline');
         unsettled = store.getState().veroDestinationIds.filter((id) => ![...veroIds, ...failedIds].includes(id));
       }
-      if (answer?.hasStrangers || (answer && !answer.hasData && !unsettled)) {
+      if (answer?.strangers || (answer && !answer.hasData && !unsettled)) {
         withoutNames += 1;
-        if (withoutNames >= PATIENCE_WITHOUT_NAMES) assumeReceived(answer.listedIds);
+        if (withoutNames >= PATIENCE_WITHOUT_NAMES) assumeReceived(answer);
         if (withoutNames >= PATIENCE_WITHOUT_NAMES && !unsettled) return;
       }
       if (unsettled && asked >= PATIENCE) {
         const missed = withStatus(unsettled, 'VERO').filter((id) => named.has(id));
-        settle(missed, 'Offline');
+        if (!answer || !areStrangersOurs(answer)) settle(missed, 'Offline');
         unsettled = withStatus(unsettled, 'Ready');
       }
       if (unsettled?.length === 0) return;

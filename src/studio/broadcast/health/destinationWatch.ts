@@ -12,12 +12,14 @@ export type DestinationWatchGiven = {
   access: StudioAccess;
   signal: AbortSignal;
   askWhoReceives: () => void;
+  /** The operator has pressed END VERO, and the service has not confirmed it yet. */
+  isEndWanted: () => boolean;
 };
 
 const addressOf = ({ rtmpUrl, streamKey }: DestinationRecord) => `${rtmpUrl} ${streamKey}`;
 
 /** Follows the destinations of one broadcast: applies the operator's changes, and reconnects lost destinations. */
-export const createDestinationWatch = ({ access, signal, askWhoReceives }: DestinationWatchGiven) => {
+export const createDestinationWatch = ({ access, signal, askWhoReceives, isEndWanted }: DestinationWatchGiven) => {
   const { store, addLog } = access;
   const scheduler = createDestinationReconnectScheduler();
   const sync = createDestinationSync({ access, signal });
@@ -148,6 +150,8 @@ export const createDestinationWatch = ({ access, signal, askWhoReceives }: Desti
       !store.getState().destinations.some(({ veroStatus }) => veroStatus === 'starting'),
     pollDestinationReconnects: (now: number) => {
       tellOfWithdrawn(now);
+      // The service ends one destination after the other, and none of them may come back on air.
+      if (isEndWanted()) return;
       joinArrived();
       for (const due of scheduler.poll(now)) reconnect(due);
     },

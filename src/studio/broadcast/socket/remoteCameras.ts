@@ -30,6 +30,8 @@ const withCamera = (relays: readonly RelayRecord[], id: string, told: Fields, ch
   const fields = { ...change, status, ...(previewUrl && { previewUrl }), ...(playbackUrl && { playbackUrl }) };
   const isMeant = (relay: RelayRecord) => relay.slotId === id || relay.id === id;
   if (relays.some(isMeant)) return relays.map((relay) => (isMeant(relay) ? withFields(relay, fields) : relay));
+  // The operator may have removed it before it left.
+  if (change.enabled === false) return [...relays];
   const name = firstText(told.guestName, told.name) || 'Remote Camera';
   const camera = { id, slotId: id, name, guestName: name, sourceType: 'mobile-device' } as const;
   return [{ ...camera, stage: 'preview', enabled: true, ...fields }, ...relays];

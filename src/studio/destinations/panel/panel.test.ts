@@ -76,6 +76,11 @@ test.each([
   expect(text).toContain(says);
 });
 
+test('a destination that waits for its stream key can be removed while the last ones stay on air', () => {
+  const waiting = rtmpDestination({ enabled: false, isWaiting: true });
+  expect(destinationRemovalBlockedText(waiting, undefined, { isKept: true, isUpdating: false })).toBe('');
+});
+
 test('a destination has a name and a picture that people recognise', () => {
   expect(hubDestinationName(platformDestination({ destinationName: '123456', serviceName: 'undefined' }))).toBe(
     'YouTube - Harbour Nights',

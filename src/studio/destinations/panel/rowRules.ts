@@ -50,13 +50,14 @@ export const destinationRemovalLock = (
   return status === 'VERO' || veroStatus === 'vero' ? 'vero' : undefined;
 };
 
-/** `isKept`: everything has been deselected, see `areLastKept`. `isUpdating`: a change is being applied. */
+/** `isKept`: the deselected ones stay on air, see `areLastKept`. `isUpdating`: a change is being applied. */
 export const destinationRemovalBlockedText = (
   destination: DestinationRecord,
   lock: RemovalLock | undefined,
   { isKept, isUpdating }: { isKept: boolean; isUpdating: boolean },
 ): string => {
-  if (isKept) return 'The show stays here until you select another destination. END VERO ends it.';
+  if (isKept && !isSelected(destination))
+    return 'The show stays here until you select another destination. END VERO ends it.';
   if (lock === 'starting' || (lock === 'stopping' && isUpdating))
     return `This destination cannot be removed while it is ${lock}.`;
   if (!isSelected(destination)) return 'To stop sending here, press Apply live changes.';

@@ -28,7 +28,7 @@ const appliedIds = ({ destinations }: Selection): string[] =>
   selectedDestinationIds(destinations.filter(({ isWaiting }) => !isWaiting));
 
 /**
- * Whether the operator has deselected everything. END VERO is the way to end a broadcast, so its last destinations stay
+ * Whether nothing is selected that can be used. END VERO is the way to end a broadcast, so its last destinations stay
  * until another one is selected.
  */
 export const areLastKept = (state: Selection): boolean =>
@@ -69,8 +69,8 @@ export const matchVeroIdsToDestinations = (
     return own.length > 0 ? own : namedBy(id, ACCOUNT_IDS);
   });
   const veroIds = uniqueIdList(matching.flat().map(({ id }) => id));
-  const hasStrangers = report.hasStrangers || matching.some((own) => own.length === 0);
-  return { veroIds, hasData: veroIds.length > 0 || !hasStrangers, hasStrangers };
+  const strangers = (report.strangers ?? 0) + matching.filter((own) => own.length === 0).length;
+  return { veroIds, hasData: veroIds.length > 0 || strangers === 0, strangers };
 };
 
 /**
@@ -78,11 +78,11 @@ export const matchVeroIdsToDestinations = (
  */
 export const resolveVeroDestinationStatuses = (
   { added, removed, unchanged }: VeroDestinationDelta,
-  { veroIds, failedIds = [], hasData, hasStrangers = false }: VeroIdReport,
+  { veroIds, failedIds = [], hasData, strangers = 0 }: VeroIdReport,
 ): Statuses => {
   const isListed = (id: string) => hasData && veroIds.includes(id);
   const unlisted = (id: string) => {
-    if (!hasData && !hasStrangers) return 'unconfirmed';
+    if (!hasData && strangers === 0) return 'unconfirmed';
     return failedIds.includes(id) ? 'failed' : 'starting';
   };
   return Object.fromEntries([

@@ -22,13 +22,13 @@ test.each([
 });
 
 test.each([
-  { reported: [], expected: { veroIds: [], hasData: false, hasStrangers: false } },
-  { reported: 'none', expected: { veroIds: [], hasData: false, hasStrangers: false } },
+  { reported: [], expected: { veroIds: [], hasData: false, strangers: 0 } },
+  { reported: 'none', expected: { veroIds: [], hasData: false, strangers: 0 } },
   {
     reported: [{ id: 1, status: 'publishing' }, { id: 2, connected: false }, { pageId: 3 }, { name: 'x' }, { id: 1 }],
-    expected: { veroIds: ['1', '3'], hasData: true, hasStrangers: true },
+    expected: { veroIds: ['1', '3'], hasData: true, strangers: 1 },
   },
-  { reported: [{ id: 1, state: 'Disconnected' }], expected: { veroIds: [], hasData: true, hasStrangers: false } },
+  { reported: [{ id: 1, state: 'Disconnected' }], expected: { veroIds: [], hasData: true, strangers: 0 } },
 ])('the service reports $reported', ({ reported, expected }) => {
   expect(extractVeroDestinationIds(reported)).toEqual(expected);
 });

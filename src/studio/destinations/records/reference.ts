@@ -91,8 +91,8 @@ export type VeroIdReport = {
   /** The destinations that have failed, according to the service. */
   failedIds?: string[];
   hasData: boolean;
-  /** The service lists a receiver that the Studio cannot recognize. It has another id there, or none. */
-  hasStrangers?: boolean;
+  /** How many receivers the service lists that the Studio cannot recognize. They have another id there, or none. */
+  strangers?: number;
 };
 
 const ID_FIELDS = ['destinationId', 'id', '_id', 'externalId', 'external_id', 'channelId', 'pageId', 'accountId'];
@@ -103,22 +103,19 @@ const hasFailed = (entry: Fields): boolean => NOT_PUBLISHING.test(pick(entry, ..
 const isPublishing = (entry: Fields): boolean =>
   !hasFailed(entry) && ![entry.isVero, entry.vero, entry.connected, entry.publishing].includes(false);
 
-/** The ids of these entries. It is empty for an entry that has none. */
-const idsOf = (entries: unknown, isMeant: (entry: Fields) => boolean): string[] => [
-  ...new Set(
-    (Array.isArray(entries) ? entries : [])
-      .filter(isRecord)
-      .filter(isMeant)
-      .map((entry) => pick(entry, ...ID_FIELDS)),
-  ),
-];
+/** The id of each of these entries. It is empty for an entry that has none. */
+const idsOf = (entries: unknown, isMeant: (entry: Fields) => boolean): string[] =>
+  (Array.isArray(entries) ? entries : [])
+    .filter(isRecord)
+    .filter(isMeant)
+    .map((entry) => pick(entry, ...ID_FIELDS));
 
 export const extractVeroDestinationIds = (reported: unknown): VeroIdReport => {
   const ids = idsOf(reported, isPublishing);
   return {
-    veroIds: ids.filter(Boolean),
+    veroIds: [...new Set(ids.filter(Boolean))],
     hasData: Array.isArray(reported) && reported.length > 0,
-    hasStrangers: ids.includes(''),
+    strangers: ids.filter((id) => !id).length,
   };
 };
 
