@@ -9,8 +9,8 @@ const FIRST_RETRY_MS = 2000;
 const LONGEST_RETRY_MS = 60_000;
 /** The id of the production that is open for Studio's own shows. */
 const KEY = 'varnelo:production:v1';
-/** The id of the scheduled webinar that is open in its place. */
-const WEBINAR_KEY = 'varnelo:production-of-webinar:v1';
+/** The id of a scheduled webinar that is open in its place. */
+const SCHEDULED_KEY = 'varnelo:production-scheduled:v1';
 
 type Given = {
   store: Store<StudioState>;
@@ -55,30 +55,26 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
   let replacedAt = 0;
   let titleAtService = '';
 
-  /** Throws if the service does not answer: the production may still be there. */
+  /** A production of the last show or start, if its guests and links are still there. */
   const askForNoted = async (key: string): Promise<ProductionRecord | undefined> => {
     const productionId = readJson(storage, key);
     if (typeof productionId !== 'string' || !productionId) return undefined;
     const { system, isRecordingLocal: isRecording } = store.getState();
     const read = () => ask('listContributions', { productionId, system, isRecording });
     const hasRefused = (failure: unknown) => failure instanceof RefusedCall && failure.status !== undefined;
-    const answer = await read().catch((failure) => (hasRefused(failure) ? undefined : read()));
-    const production = answer?.production;
-    return production?.status === 'ended' ? undefined : production;
+    const answer = await read()
+      // Without an answer, it may still be there, and a new production would lose everybody.
+      .catch((failure) => (hasRefused(failure) ? undefined : read()))
+      .catch(() => undefined);
+    return answer?.production.status === 'ended' ? undefined : answer?.production;
   };
-  /** The production of the last show or start, if its guests and links are still there. */
   const askForKnown = async (): Promise<ProductionRecord | undefined> => {
-    const production = await askForNoted(KEY).catch(() => undefined);
-    return production?.webinar?.scheduledFor ? undefined : production;
+    const scheduled = await askForNoted(SCHEDULED_KEY);
+    // The page has died during the webinar, and its audience waits for this Studio.
+    if (scheduled && isWebinarOpen({ remoteProduction: scheduled }) && scheduled.isLeading !== false) return scheduled;
+    const usual = await askForNoted(KEY);
+    return usual?.webinar?.scheduledFor ? undefined : usual;
   };
-  /** The webinar that was open when the page died, unless another Studio has gone on with it. */
-  const askForWebinar = async (): Promise<ProductionRecord | undefined> => {
-    const production = await askForNoted(WEBINAR_KEY);
-    const isHeld = production && isWebinarOpen({ remoteProduction: production }) && production.isLeading !== false;
-    return isHeld ? production : undefined;
-  };
-  const noteWebinar = (production: ProductionRecord | null) =>
-    writeJson(storage, WEBINAR_KEY, production?.webinar?.scheduledFor ? production.id : null);
   const create = async (): Promise<ProductionRecord> => {
     const { isVero, veroStreamId } = store.getState();
     const title = titleOf(store.getState());
@@ -96,7 +92,7 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
   const replace = (production: ProductionRecord | null) => {
     const before = store.getState().remoteProduction?.id;
     if (before) removeRelaysOf(before);
-    noteWebinar(production);
+    writeJson(storage, SCHEDULED_KEY, production?.webinar?.scheduledFor ? production.id : null);
     patch(store, { remoteProduction: production, remoteInvite: null, audiencePicture: null });
   };
   const removeRelaysOf = (productionId: string) => {
@@ -105,10 +101,8 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
     given.removeRelays(ofProduction.map(({ id }) => id));
   };
   const open = async () => {
-    const isInWebinar = store.getState().system === 'varbinar';
-    const production = (isInWebinar && (await askForWebinar())) || (await askForOpen());
+    const production = await askForOpen();
     store.update((state) => (isProductionOpen(state) ? state : { ...state, remoteProduction: production }));
-    noteWebinar(store.getState().remoteProduction);
     addLog(`[remote] opened production ${production.id} for this Studio session`);
     clearTimeout(retry);
     failures = 0;
@@ -142,7 +136,7 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
     const productionId = store.getState().remoteProduction?.id;
     if (!productionId || !isProductionOpen(store.getState())) return;
     const { production, terminatedContributions, enforcement } = await ask('end', { productionId });
-    for (const key of [KEY, WEBINAR_KEY]) if (readJson(storage, key) === productionId) writeJson(storage, key, null);
+    for (const key of [KEY, SCHEDULED_KEY]) if (readJson(storage, key) === productionId) writeJson(storage, key, null);
     removeRelaysOf(productionId);
     given.dropGuestsOf(productionId);
     // A scheduled webinar may have been opened in the meantime.
@@ -193,6 +187,7 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
      * none until `keepOpen` succeeds.
      */
     backToUsual: async (): Promise<void> => {
+      writeJson(storage, SCHEDULED_KEY, null);
       const production = await askForOpen().catch(() => null);
       if (!production || !isOpenProduction(store.getState(), production.id)) replace(production);
     },

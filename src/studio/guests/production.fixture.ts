@@ -1,12 +1,6 @@
 import { vi } from 'vitest';
 import type { AdmissionNotice } from '../../../bridge/guests/admission';
-import type {
-  ContributionRecord,
-  ListedInvite,
-  ProductionRecord,
-  WebinarRole,
-  WebinarRoom,
-} from '../../../bridge/guests/production';
+import type { ContributionRecord, ListedInvite, WebinarRole, WebinarRoom } from '../../../bridge/guests/production';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { createStore } from '../../store';
 import { cloneComposition, emptyComposition } from '../composition';
@@ -46,8 +40,7 @@ export const createTestProduction = (
   start: Partial<StudioState> = {},
   /** What an earlier page has stored. */
   kept = new Map<string, string>(),
-  /** A scheduled webinar, beside the usual production. */
-  planned?: ProductionRecord,
+  webinar?: WebinarRoom,
 ) => {
   const listeners: ((given: Answer) => void)[] = [];
   const world = {
@@ -75,7 +68,7 @@ export const createTestProduction = (
     answer: (given: Answer) => {
       for (const listener of listeners) listener(given);
     },
-    webinar: undefined as WebinarRoom | undefined,
+    webinar,
     lastPictureAtMs: Number.NEGATIVE_INFINITY,
     changed: (_kind: string) => {},
     liveness: (_vero: boolean) => {},
@@ -107,7 +100,7 @@ export const createTestProduction = (
       return { production: ended, terminatedContributions: 1 };
     },
     listContributions: ({ productionId }) => ({
-      production: { ...production(), id: productionId, ...(productionId === planned?.id && planned) },
+      production: { ...production(), id: productionId },
       contributions: world.contributions,
     }),
     listInvites: () => ({ production: production(), invites: world.invites }),
