@@ -123,6 +123,22 @@ test('a webinar can be planned, has a link at once, and can be canceled', async 
   await dialog('Scheduled webinars').getByText('Harbour talk').waitFor();
   const entry = () => fetch(`http://${link}`);
   expect((await entry()).status).toBe(200);
+
+  // It is a production of its own, and the page that dies in it comes back to it.
+  const openRoom = async () =>
+    (await runtimeOf(page)).evaluate(({ store }) => {
+      const { id, webinar } = store.getState().remoteProduction ?? {};
+      return webinar?.scheduledFor && webinar.state === 'open' ? id : undefined;
+    });
+  await dialog('Scheduled webinars').getByRole('button', { name: 'Open', exact: true }).click();
+  const room = await eventually(openRoom, Boolean);
+  await Promise.all([page.waitForEvent('load'), page.evaluate(() => location.reload())]);
+  expect(await eventually(openRoom, Boolean)).toBe(room);
+  await page.getByRole('radio', { name: 'VarNelo' }).click();
+  await page.getByRole('button', { name: 'Leave' }).last().click();
+  await page.getByRole('radio', { name: 'Webinar' }).click();
+  await listed.click();
+
   await page.getByRole('button', { name: 'Cancel Harbour talk' }).click();
   await page.getByRole('alertdialog', { name: 'Cancel this webinar?' }).getByRole('button').last().click();
   await dialog('Scheduled webinars').getByText('No webinars scheduled.').waitFor();

@@ -138,13 +138,14 @@ export const createStreams = ({ store, media, plain }: Given) => {
     }),
     /** Where the host receives the guest, and sends the return feed. */
     forHost: (contribution: Contribution, mediaAddress: string) => {
-      const to = addressesAt(mediaAddress);
+      const until = plain.has('fresh') ? `&until=${Date.now()}` : '';
+      const to = (kind: 'whep' | 'whip', name: string) => addressesAt(mediaAddress)(kind, name) + until;
       const returnFeed = {
         whipUrl: to('whip', nameOf(contribution, 'return')),
         picture: { whipUrl: to('whip', pictureOf(contribution)) },
       };
       return {
-        whepPreviewUrl: to('whep', nameOf(contribution)) + (plain.has('fresh') ? `&until=${Date.now()}` : ''),
+        whepPreviewUrl: to('whep', nameOf(contribution)),
         streamKey: nameOf(contribution),
         authorization: { scheme: 'Bearer', token: tokenFor('host', contribution) },
         iceServers: [],

@@ -101,6 +101,14 @@ test.each<[string, Partial<ContributionRecord>, Partial<GuestRecord>]>([
   });
 });
 
+test.each([
+  { reported: true, isOff: false },
+  { reported: undefined, isOff: undefined },
+])('a list that does not name the camera of a guest who had reported $reported says $isOff', ({ reported, isOff }) => {
+  const before = withFreshList(empty, fresh({ contributions: [guest({ videoMuted: reported })] }), given);
+  expect(withFreshList(before, fresh(), given).relays[0]?.contributorVideoMuted).toBe(isOff);
+});
+
 test('a shared screen needs credentials of its own', () => {
   const sharePreview = { whepPreviewUrl: 'https://media.test/share', authorization: { token: 's' } };
   const shared = shareScreenRelay(guest({ sharing: true, sharePreview }), production, mediaOrigin);

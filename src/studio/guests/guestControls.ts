@@ -63,7 +63,8 @@ export const createGuestControls = ({ list, ask, sound, notices, addLog }: Given
       addLog(`[remote] server-enforced contribution ${wordsFor(asked)} confirmed for ${name}${cleanup}.`);
       return '';
     } catch (failure) {
-      list.patchRelay(relayId, { audioControlSaving: false });
+      // The answer may only have been lost. Then the list shows more than what was confirmed before.
+      list.patchRelay(relayId, { audioControlSaving: false, audioControlConfirmedAt: undefined });
       if (await list.showsAfterAll(relayId, (now) => isAsked(now, asked))) return '';
       const problem = wordsOf(failure, 'Unable to update contribution audio controls.');
       addLog(`[remote] contribution audio control failed for ${name}: ${problem}`);

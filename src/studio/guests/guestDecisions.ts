@@ -15,7 +15,7 @@ import type { GuestList } from './guestList';
 import type { InviteLinksStore } from './inviteLinks';
 import type { Places } from './onAir/places';
 import { type AskProduction, contributionOf, UnknownToService, wordsOf } from './productionCalls';
-import { openProductionId, withMet } from './state';
+import { openProductionId } from './state';
 
 type Given = {
   store: Store<StudioState>;
@@ -40,7 +40,9 @@ export const createGuestDecisions = ({ store, list, ask, links, places, sound, a
     const relay = list.find(relayId);
     const ids = contributionOf(relay, 'This guest request is not linked to a production contribution.');
     if (!relay || relay.admissionStatusSaving) return;
-    list.patchRelay(relayId, { admissionStatusSaving: true, admissionError: undefined });
+    // Noted before the answer, which may be lost.
+    const isLetInHere = relay.isLetInHere === true || status === 'approved';
+    list.patchRelay(relayId, { admissionStatusSaving: true, admissionError: undefined, isLetInHere });
     try {
       const answer = await ask('setContributionAdmission', { ...ids, status, ...(declineFor && { declineFor }) });
       list.confirm(relayId, answer, { admissionStatus: status }, ({ admissionStatus }) => ({
@@ -48,10 +50,10 @@ export const createGuestDecisions = ({ store, list, ask, links, places, sound, a
         admissionStatusSaving: false,
         admissionConfirmedAt: performance.now(),
       }));
-      if (status === 'approved') store.update((state) => withMet(state, relayId, { isLetInHere: true }));
       addLog(`[remote] ${status} admission confirmed for ${guestNameOf(relay)}.`);
     } catch (failure) {
-      list.patchRelay(relayId, { admissionStatusSaving: false });
+      // The answer may only have been lost. Then the list shows more than what was confirmed before.
+      list.patchRelay(relayId, { admissionStatusSaving: false, admissionConfirmedAt: undefined });
       if (await list.showsAfterAll(relayId, ({ admissionStatus }) => admissionStatus === status)) return;
       const admissionError = wordsOf(failure, 'Unable to update the guest admission request.');
       list.patchRelay(relayId, { admissionError });

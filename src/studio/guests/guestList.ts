@@ -42,8 +42,11 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
   const toldInvitations = new Set<string>();
   const toldPictures = new Set<string>();
   const removed = new Map<string, number>();
-  /** What the service has last said about each guest, in a list or in its answers since then, and when. */
-  let records = new Map<string, { record: ContributionRecord; at: number }>();
+  /**
+   * What the service has last said about each guest, in a list or in its answers. `decided` is what it has confirmed, the
+   * last time at `at`.
+   */
+  let records = new Map<string, { record: ContributionRecord; decided: Partial<ContributionRecord>; at: number }>();
   let lastLine = '';
   let inviteProblem = '';
   let productionChangedAt = 0;
@@ -64,8 +67,18 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
     }));
 
   const noteRecords = (contributions: readonly ContributionRecord[], askedAt: number) => {
+    const entries = contributions.map((record) => {
+      const { decided = {}, at = 0 } = records.get(record.id) ?? {};
+      // This list may not know the decisions yet, but everything else in it is newer than they are.
+      const noted =
+        at > askedAt
+          ? { record: withAnswer(record, { asked: decided, answer: {} }), decided, at }
+          : { record, decided: {}, at: 0 };
+      return [record.id, noted] as const;
+    });
+    // An old list may not have everybody yet.
     const newer = [...records].filter(([, { at }]) => at > askedAt);
-    records = new Map([...contributions.map((record) => [record.id, { record, at: askedAt }] as const), ...newer]);
+    records = new Map([...newer, ...entries]);
   };
 
   /** Logs why a guest without a camera appears with initials in place of a picture. */
@@ -194,8 +207,9 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
       decided: (confirmed: GuestRecord) => Partial<GuestRecord>,
     ) => {
       const { id } = contribution;
-      const record = withAnswer(records.get(id)?.record ?? { id }, { asked, answer: contribution });
-      records.set(id, { record, at: performance.now() });
+      const known = records.get(id) ?? { record: { id }, decided: {} };
+      const record = withAnswer(known.record, { asked, answer: contribution });
+      records.set(id, { record, decided: withAnswer(known.decided, { asked, answer: {} }), at: performance.now() });
       store.update((state) => {
         if (!isOpenProduction(state, production.id)) return state;
         const relays = state.relays.map((relay, index) => {

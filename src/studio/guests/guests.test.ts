@@ -4,6 +4,7 @@ import { patch } from '../../store';
 import { isRemoteCameraOff } from '../remote';
 import { invitationNotices } from './invitationNotices';
 import { createTestProduction, invited } from './production.fixture';
+import { leadsProduction } from './state';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2026-05-01') });
@@ -51,8 +52,23 @@ test.each([
   const { world, store } = createTestProduction({}, {}, kept);
   world.productions = 1;
   world.refusedAs = after.refusedAs;
-  if (after.refusedAs || after.isSilentOnce) world.failing.set('listContributions', 'Not now.');
-  if (after.isSilentOnce) queueMicrotask(() => world.failing.clear());
+  if (after.refusedAs || after.isSilentOnce) vi.spyOn(world.failing, 'get').mockReturnValueOnce('Not now.');
+  await pass(0);
+  expect(store.getState().remoteProduction?.id).toBe(id);
+});
+
+test.each([
+  { fate: 'the host still holds', room: {}, id: 'w1' },
+  { fate: 'was closed', room: { state: 'rehearsal' as const }, id: 'p2' },
+])('after a crash during a scheduled webinar, which $fate, the next page opens $id', async ({ room, id }) => {
+  const kept = new Map<string, string>();
+  const webinar = { enabled: true, state: 'open' as const, scheduledFor: '2100-01-01' };
+  const before = createTestProduction({}, {}, kept);
+  await pass(0);
+  before.guests.actions.openWebinarProduction({ id: 'w1', webinar });
+  before.guests.dispose();
+  const { world, store } = createTestProduction({}, { system: 'varbinar' }, kept, { ...webinar, ...room });
+  world.productions = 1;
   await pass(0);
   expect(store.getState().remoteProduction?.id).toBe(id);
 });
@@ -244,6 +260,39 @@ test('an answer that holds only what was decided changes nothing else', async ()
   expect(relay('ana')).toMatchObject({ ...isReceivable, webinarRole: 'speaker', handRaisedAt: null });
 });
 
+test('a guest whose address came after the approval is still received after the next decision', async () => {
+  const { world, arrive, relay, guests } = await openProduction();
+  await pass(5000);
+  world.isThin = true;
+  arrive('ana');
+  await pass(0);
+  await guests.actions.setGuestAdmission('production:ana', 'approved');
+  const preview = { whepPreviewUrl: 'https://media.test/ana', authorization: { token: 'secret' } };
+  world.contributions = world.contributions.map((one) => ({ ...one, preview }));
+  world.changed('people');
+  await pass(1000);
+  await guests.actions.setRemoteContributionAudioMuted('production:ana', true);
+  expect(relay('ana')).toMatchObject({ authorization: preview.authorization, remoteAudioMuted: true });
+});
+
+test.each([
+  { where: 'in the show', answer: 'arrives', room: undefined },
+  { where: 'in the show', answer: 'is lost', room: undefined },
+  { where: 'at a rehearsal', answer: 'arrives', room: { enabled: true, state: 'rehearsal' as const } },
+])('who is let in $where gets it from this Studio if the service names none, and the answer $answer', async (given) => {
+  const { world, store, arrive, guests } = await openProduction();
+  Object.assign(world, { isLeading: undefined, webinar: given.room });
+  arrive('ana');
+  await pass(0);
+  if (given.answer === 'is lost') {
+    world.failing.set('setContributionAdmission', 'The service did not answer in time.');
+    world.contributions = [{ ...world.contributions[0], id: 'ana', admissionStatus: 'approved' }];
+  }
+  await guests.actions.setGuestAdmission('production:ana', 'approved');
+  await pass(20_000);
+  expect(leadsProduction(store.getState())).toBe(true);
+});
+
 test('a list that was asked for just after an approval may still be the old one', async () => {
   const { world, arrive, relay, guests } = await openProduction();
   await pass(5000);
@@ -286,6 +335,21 @@ test('the last of several mutes counts, and a guest whom the service keeps muted
   world.changed('people');
   await pass(0);
   expect(relay('ana')?.audioControlError).toBeUndefined();
+});
+
+test('a guest who was unmuted soon after the mute is heard, also if the answer is lost', async () => {
+  const { world, store, arrive, guests } = await openProduction();
+  await pass(5000);
+  arrive('ana');
+  await pass(0);
+  const { setGuestAdmission, setRemoteContributionAudioMuted } = guests.actions;
+  await setGuestAdmission('production:ana', 'approved');
+  await setRemoteContributionAudioMuted('production:ana', true);
+  await pass(1000);
+  world.failing.set('setContributionControls', 'The service did not answer in time.');
+  world.contributions = world.contributions.map((one) => ({ ...one, remoteAudioMuted: false }));
+  await setRemoteContributionAudioMuted('production:ana', false);
+  expect(store.getState().channels['guest:ana']?.muted).toBe(false);
 });
 
 test('a camera that is turned off is off here at once, also when the service refuses', async () => {

@@ -9,6 +9,8 @@ const FIRST_RETRY_MS = 2000;
 const LONGEST_RETRY_MS = 60_000;
 /** The id of the production that is open for Studio's own shows. */
 const KEY = 'varnelo:production:v1';
+/** The id of a scheduled webinar that is open in its place. */
+const SCHEDULED_KEY = 'varnelo:production-scheduled:v1';
 
 type Given = {
   store: Store<StudioState>;
@@ -53,9 +55,9 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
   let replacedAt = 0;
   let titleAtService = '';
 
-  /** The production of the last show or start, if its guests and links are still there. */
-  const askForKnown = async (): Promise<ProductionRecord | undefined> => {
-    const productionId = readJson(storage, KEY);
+  /** A production of the last show or start, if its guests and links are still there. */
+  const askForNoted = async (key: string): Promise<ProductionRecord | undefined> => {
+    const productionId = readJson(storage, key);
     if (typeof productionId !== 'string' || !productionId) return undefined;
     const { system, isRecordingLocal: isRecording } = store.getState();
     const read = () => ask('listContributions', { productionId, system, isRecording });
@@ -64,8 +66,14 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
       // Without an answer, it may still be there, and a new production would lose everybody.
       .catch((failure) => (hasRefused(failure) ? undefined : read()))
       .catch(() => undefined);
-    const production = answer?.production;
-    return production?.status === 'ended' || production?.webinar?.scheduledFor ? undefined : production;
+    return answer?.production.status === 'ended' ? undefined : answer?.production;
+  };
+  const askForKnown = async (): Promise<ProductionRecord | undefined> => {
+    const scheduled = await askForNoted(SCHEDULED_KEY);
+    // The page has died during the webinar, and its audience waits for this Studio.
+    if (scheduled && isWebinarOpen({ remoteProduction: scheduled }) && scheduled.isLeading !== false) return scheduled;
+    const usual = await askForNoted(KEY);
+    return usual?.webinar?.scheduledFor ? undefined : usual;
   };
   const create = async (): Promise<ProductionRecord> => {
     const { isVero, veroStreamId } = store.getState();
@@ -84,6 +92,7 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
   const replace = (production: ProductionRecord | null) => {
     const before = store.getState().remoteProduction?.id;
     if (before) removeRelaysOf(before);
+    writeJson(storage, SCHEDULED_KEY, production?.webinar?.scheduledFor ? production.id : null);
     patch(store, { remoteProduction: production, remoteInvite: null, audiencePicture: null });
   };
   const removeRelaysOf = (productionId: string) => {
@@ -127,7 +136,7 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
     const productionId = store.getState().remoteProduction?.id;
     if (!productionId || !isProductionOpen(store.getState())) return;
     const { production, terminatedContributions, enforcement } = await ask('end', { productionId });
-    if (readJson(storage, KEY) === productionId) writeJson(storage, KEY, null);
+    for (const key of [KEY, SCHEDULED_KEY]) if (readJson(storage, key) === productionId) writeJson(storage, key, null);
     removeRelaysOf(productionId);
     given.dropGuestsOf(productionId);
     // A scheduled webinar may have been opened in the meantime.
@@ -178,6 +187,7 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
      * none until `keepOpen` succeeds.
      */
     backToUsual: async (): Promise<void> => {
+      writeJson(storage, SCHEDULED_KEY, null);
       const production = await askForOpen().catch(() => null);
       if (!production || !isOpenProduction(store.getState(), production.id)) replace(production);
     },

@@ -40,6 +40,7 @@ export const createTestProduction = (
   start: Partial<StudioState> = {},
   /** What an earlier page has stored. */
   kept = new Map<string, string>(),
+  webinar?: WebinarRoom,
 ) => {
   const listeners: ((given: Answer) => void)[] = [];
   const world = {
@@ -67,7 +68,7 @@ export const createTestProduction = (
     answer: (given: Answer) => {
       for (const listener of listeners) listener(given);
     },
-    webinar: undefined as WebinarRoom | undefined,
+    webinar,
     lastPictureAtMs: Number.NEGATIVE_INFINITY,
     changed: (_kind: string) => {},
     liveness: (_vero: boolean) => {},

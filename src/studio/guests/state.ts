@@ -66,7 +66,8 @@ const restoreMetGuests = (saved: unknown): GuestsState['metGuests'] =>
         const { productionId, userId, inviteId } = met;
         const person = { productionId: textOf(productionId), userId: textOf(userId), inviteId: textOf(inviteId) };
         const times = { at: finiteOr(met.at, 0), cameAt: finiteOr(met.cameAt, 0), letInAt: finiteOr(met.letInAt, 0) };
-        const marks = { isLetInHere: met.isLetInHere === true, wasShown: met.wasShown === true };
+        // Earlier versions did not note who had let them in.
+        const marks = { isLetInHere: met.isLetInHere !== false, wasShown: met.wasShown === true };
         return [id, { ...person, ...times, ...marks }] as const;
       })
       .filter(([, { at }]) => Date.now() - at < MET_KEPT_MS),
@@ -129,12 +130,6 @@ export const outlivesBroadcast = (state: StudioState): boolean =>
 export const openProductionId = (state: GuestsState): string =>
   (isProductionOpen(state) && state.remoteProduction?.id) || '';
 
-/** Notes something about a guest for when they come back. */
-export const withMet = (state: StudioState, relayId: string, fields: Partial<MetGuest>): StudioState => {
-  const { [relayId]: met, ...others } = state.metGuests;
-  return met ? { ...state, metGuests: { ...others, [relayId]: { ...met, ...fields } } } : state;
-};
-
 /**
  * For a service that does not say which Studio leads the production. While this one is off air, a guest whom another
  * Studio has let in belongs to the show there.
@@ -148,12 +143,13 @@ const isProbablyLeading = (
   state.system === 'varbinar' ||
   isWebinarOpen({ remoteProduction: production }) ||
   !guests.some(
-    ({ id, contributionId, admissionStatus, autoApproved, ownerDevice, webinarRole }) =>
+    ({ id, contributionId, admissionStatus, autoApproved, ownerDevice, webinarRole, isLetInHere }) =>
       contributionId &&
       admissionStatus === 'approved' &&
       !autoApproved &&
       !ownerDevice &&
       !webinarRole &&
+      !isLetInHere &&
       !state.metGuests[id]?.isLetInHere,
   );
 

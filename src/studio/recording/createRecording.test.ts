@@ -375,7 +375,7 @@ test('little room is told once in a recording, until there is room again, and a 
 });
 
 test('after the broadcast, a notice says that the recording goes on, until it ends or the next broadcast starts', async () => {
-  const { toggleLocalRecording, goVero, store, notice } = setUp();
+  const { toggleLocalRecording, setRecordLocally, goVero, store, notice } = setUp();
   const told = async () => {
     await pass(1000);
     return notice()?.title;
@@ -383,6 +383,11 @@ test('after the broadcast, a notice says that the recording goes on, until it en
   toggleLocalRecording();
   goVero();
   patch(store, { isVero: false });
+  expect(await told()).toBe('The recording goes on');
+  goVero();
+  expect(await told()).toBeUndefined();
+  patch(store, { isVero: false });
+  setRecordLocally(true);
   expect(await told()).toBe('The recording goes on');
   goVero();
   expect(await told()).toBe('Last show saved');
@@ -693,7 +698,7 @@ test.each<[steps: string, running: number[], isRecording: boolean]>([
   ['vero rec rec', [2], false],
   ['rec vero rec rec', [2], true],
   ['vero rec end', [1], true],
-  ['vero rec end vero', [3], true],
+  ['vero rec end vero', [1], true],
   ['vero rec end rec', [], false],
   ['rec finer vero', [0, 1], true],
   ['vero finer rec rec', [0], false],
@@ -721,8 +726,8 @@ test.each<[steps: string, running: number[], isRecording: boolean]>([
 });
 
 test.each([
-  ['vero rec end vero', 2],
   ['tick vero end vero end vero', 3],
+  ['vero rec end tick vero', 2],
   ['open rec close open', 2],
   ['vero rec end open vero end', 2],
   // The same show goes on.
@@ -731,11 +736,14 @@ test.each([
   ['vero rec lost restart', 1],
   ['vero rec lost open close open', 2],
   ['tick try try vero', 1],
+  // The operator alone has started it, and ends it.
+  ['vero rec end vero', 1],
+  ['open rec close vero open', 2],
   // What is recorded before a show belongs to it.
   ['rec vero', 1],
   ['vero end rec vero', 1],
   ['vero rec end rec rec vero', 2],
-])('after "%s" there are %i files: each show has its own', async (steps, files) => {
+])('after "%s" there are %i files', async (steps, files) => {
   const studio = setUp();
   for (const step of steps.split(' ')) {
     STEPS[step as keyof typeof STEPS](studio);

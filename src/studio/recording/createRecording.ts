@@ -102,10 +102,10 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
 
   /** The recording has run on since its show ended. */
   let hasOutlivedShow = false;
-  /** Each show gets a file of its own, whoever has started the recording: the next class must not see this one. */
-  const beginShow = () => {
+  const beginShow = (hasOwnFile: boolean) => {
     closeNotices();
-    if (hasOutlivedShow) recording?.beginNewFile();
+    if (!hasOutlivedShow || !hasOwnFile) return;
+    recording?.beginNewFile();
     hasOutlivedShow = false;
   };
   const endShow = (notice?: StudioNotice) => {
@@ -120,7 +120,8 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
   let due = { buffer: false, recording: false };
   const stopFollowingBroadcast = watch(store, isBroadcasting, (isOn) => {
     buffer.stop();
-    if (isOn) beginShow();
+    // Without this choice, the operator alone decides what is in a recording.
+    if (isOn) beginShow(store.getState().recordLocally);
     // Why it is over follows in the same step, and so does the notice of a failed broadcast.
     else queueMicrotask(due.recording ? recordAlone : endBroadcast);
     due = { buffer: isOn, recording: isOn };
@@ -132,7 +133,8 @@ export const createRecording = ({ bridge, capabilities, page, ...given }: Given)
     (isOpen) => !isOpen && queueMicrotask(() => tellOfRecording()),
   );
   const stopFollowingWebinar = watch(store, isHoldingWebinar, (isOn) => {
-    if (isOn) beginShow();
+    // The next class must not see this one. After a break, nobody is in the room yet, so nothing is missing either.
+    if (isOn) beginShow(true);
     // Another Studio of the account may go on with it.
     else if (store.getState().remoteProduction?.isLeading !== false) endShow(GOES_ON_AFTER_WEBINAR);
   });

@@ -161,6 +161,8 @@ export const asKnownHere = (told: ContributionRecord, held: RelayRecord | undefi
   ...told,
   label: trimmedText(told.label) || held?.guestName,
   inviteId: told.inviteId || held?.inviteId,
+  // Who has turned their camera off and on again has one. Not every service names what is false.
+  videoMuted: told.videoMuted ?? (held?.contributorVideoMuted === undefined ? undefined : false),
   ...(told.status === 'disconnected' &&
     !told.endedReason &&
     held?.isHeard && { status: held.contributorSelfMuted ? 'muted' : 'vero' }),

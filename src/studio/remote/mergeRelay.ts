@@ -44,6 +44,7 @@ const DECISIONS: Decision[] = [
 const LOCAL: Field[] = [
   'admissionStatusSaving',
   'admissionError',
+  'isLetInHere',
   'audioControlSaving',
   'audioControlError',
   'removalError',

@@ -46,6 +46,8 @@ type Decisions = {
   removalError?: string;
   /** When the service confirmed the decision. Lists that were requested earlier are older. */
   admissionConfirmedAt?: number;
+  /** This Studio has let them in, and not another one of the account. */
+  isLetInHere?: boolean;
   /** The server holds the picture or the sound back, because the operator asked for it. */
   remoteVideoMuted?: boolean;
   remoteAudioMuted?: boolean;

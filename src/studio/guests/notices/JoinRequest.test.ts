@@ -21,6 +21,16 @@ test.each([
   expect(effectOfApproval(state, 'ada', isHeard)).toBe(says);
 });
 
+test.each<[Partial<RelayRecord>, string]>([
+  [{ remoteAudioMuted: true }, 'If you approve, they come in muted, and viewers see them immediately.'],
+  [{ remoteVideoMuted: true }, 'If you approve, they come in without their camera.'],
+  [{ remoteAudioMuted: true, isCameraHeld: true }, 'If you approve, they come in muted and without their camera.'],
+])('whom the host holds back at the door by %o', (held, says) => {
+  const relays = [{ id: 'ada', contributionId: 'ada', ...held } as RelayRecord];
+  const state = { ...createDefaultStudioState(null), isVero: true, studioScreenMode: 'single', relays } as const;
+  expect(effectOfApproval(state, 'ada', true)).toBe(says);
+});
+
 test.each([
   ['muted', { gain: 75, muted: true }],
   ['faded out', { gain: 2, muted: false }],

@@ -22,12 +22,24 @@ const effectOnSound = (isHeard: boolean, isMuted: boolean): string => {
   return `${when}, and see them`;
 };
 
+/** The operator has muted them, at the door or before they left, or turned their camera off. */
+const effectWhileHeld = (state: StudioState, relayId: string, isSeenAtOnce: boolean): string | undefined => {
+  const relay = state.relays.find(({ id }) => id === relayId);
+  const isMuted = relay?.remoteAudioMuted || state.restingChannels[relay?.audioChannelName ?? '']?.muted;
+  const isDark = relay?.isCameraHeld === true || relay?.remoteVideoMuted === true;
+  if (isDark) return `If you approve, they come in ${isMuted ? 'muted and ' : ''}without their camera.`;
+  if (!isMuted) return undefined;
+  return `If you approve, they come in muted${isSeenAtOnce ? ', and viewers see them immediately' : ''}.`;
+};
+
 /** What viewers get of somebody when the operator approves them. `isHeard`: their group is on the broadcast. */
 export const effectOfApproval = (state: StudioState, relayId: string, isHeard: boolean): string => {
   const hasShow = showOf(state) !== undefined;
   const isMuted = isMasterSilent(state.channels);
   const hasViewers = hasShow && !isMuted;
   const isSeen = isCanvasOnVero(state) && isShownOnceLetIn(state, relayId);
+  const effectOfHold = effectWhileHeld(state, relayId, hasViewers && isSeen);
+  if (effectOfHold) return effectOfHold;
   if (hasViewers && isSeen) return 'If you approve, viewers see and hear them immediately.';
   const isDark = waitsForCamera(state, relayId);
   const isComing = isDark && isCanvasOnVero(state) && !isMuted;

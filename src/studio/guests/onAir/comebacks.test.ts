@@ -53,6 +53,18 @@ test.each<[string, Partial<ContributionRecord>, { isNoticedLate?: boolean }]>([
   expect(vero.getState().composition.remoteSources).toEqual([]);
 });
 
+test('a guest stays on air whose old picture was hidden and muted before the service missed it', async () => {
+  const { come, lose, shown, store, guests } = await openShow();
+  await come('second');
+  const [old] = shown();
+  await guests.actions.toggleRemoteSource(old?.id ?? '');
+  await guests.actions.setRemoteContributionAudioMuted('production:first', true);
+  await pass(10_000);
+  await lose('first');
+  expect(shown().map(({ relayId }) => relayId)).toEqual(['production:second']);
+  expect(store.getState().channels['guest:second']).toMatchObject({ gain: 37, muted: false });
+});
+
 test('the second device of an account is a guest of its own, also when the first loses its line later', async () => {
   const { come, lose, shown } = await openShow();
   await come('phone');

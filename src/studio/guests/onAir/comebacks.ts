@@ -2,6 +2,7 @@ import { contributionIdOf, isGuestGone, partOf, remoteLayerId, shareRelayId } fr
 import type { StudioState } from '../../runtime';
 import { type CanvasChange, changeEveryCanvas } from '../../scenes';
 import { guestChannelId, restingChannelsOf } from '../../sound';
+import { isGuestShown } from './guestLayers';
 
 /** By then, the service has noticed that the connection of somebody who has joined again is gone. */
 const NOTICED_WITHIN_MS = 60_000;
@@ -42,7 +43,9 @@ export const withLayersBack =
     const idNow = (id: string) => layerIds.get(id) ?? id;
     const theirs = canvas.remoteSources.filter(({ relayId = '' }) => relayIds.has(relayId));
     if (theirs.length === 0) return canvas;
-    const replaced = new Set(theirs.map(({ relayId = '' }) => relayIds.get(relayId)));
+    // The operator may have hidden the old picture, which stood still beside the new one.
+    const isOldHidden = isGuestShown(canvas, now) && !isGuestShown(canvas, before);
+    const replaced = new Set(theirs.map(({ relayId = '' }) => (isOldHidden ? relayId : relayIds.get(relayId))));
     const others = canvas.remoteSources.filter(({ relayId }) => !replaced.has(relayId));
     const kept = new Set(others.map(({ id }) => id));
     return {
@@ -64,11 +67,13 @@ export const withComeback = (state: StudioState, comeback: Comeback): StudioStat
   const [channelBefore, channel] = [before, now].map((id) => guestChannelId(contributionIdOf(id))) as [string, string];
   const { [channelBefore]: settings = state.restingChannels[channelBefore] } = restingChannelsOf(state.channels);
   const present = state.channels[channel];
+  // If the service has missed them late, they have been heard for a while, and the old channel may be muted since then.
+  const kept = present && now in state.metGuests && { muted: present.muted };
   return {
     ...changeEveryCanvas(state, withLayersBack(comeback)),
     absentGuests: state.absentGuests.filter(({ id }) => id !== before),
     metGuests: met ? { ...others, [now]: { ...met, at: Date.now() } } : others,
     ...(settings && { restingChannels: { ...state.restingChannels, [channel]: settings } }),
-    ...(settings && present && { channels: { ...state.channels, [channel]: { ...present, ...settings } } }),
+    ...(settings && present && { channels: { ...state.channels, [channel]: { ...present, ...settings, ...kept } } }),
   };
 };

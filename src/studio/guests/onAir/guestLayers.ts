@@ -136,7 +136,7 @@ export const withGuestsMet = (state: StudioState): StudioState => {
     productionId: relay.productionId ?? '',
     userId: relay.contributorUserId ?? '',
     inviteId: relay.inviteId ?? '',
-    isLetInHere: met?.isLetInHere ?? false,
+    isLetInHere: met?.isLetInHere || relay.isLetInHere === true,
     cameAt: met?.cameAt ?? now,
     letInAt: met?.letInAt || (isAdmitted(relay) ? now : 0),
     wasShown: met?.wasShown || isInScenes(state, relay.id),

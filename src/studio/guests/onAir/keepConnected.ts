@@ -22,6 +22,16 @@ export const pauseAfterMs = (failures: number): number =>
 
 const isOnline = ({ networkHealth }: StudioState): boolean => networkHealth.online;
 
+/**
+ * What stays the same in an address for as long as its connection is kept. The rest of the query may be a signature that
+ * changes with each answer.
+ */
+export const withStreamAlone = (address: string): string => {
+  const url = URL.parse(address);
+  const stream = url?.searchParams.get('stream');
+  return url && stream ? `${url.origin}${url.pathname}?stream=${stream}` : address;
+};
+
 type Given = {
   ended: AbortSignal;
   /** Resolves when the connection is established. */

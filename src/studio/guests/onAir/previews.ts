@@ -21,7 +21,7 @@ import type { Sound } from '../../sound';
 import { type PreviewExpectations, startWhepPreview } from '../../webrtc';
 import type { GuestList } from '../guestList';
 import { readStream, UNREADABLE } from '../rtmpInput/readStream';
-import { type Attempt, keepConnected } from './keepConnected';
+import { type Attempt, keepConnected, withStreamAlone } from './keepConnected';
 
 const RECEIVING = { inputReady: true, inputStatus: 'receiving', status: 'receiving' } as const;
 const OFFLINE = { inputReady: false, inputStatus: 'offline', status: 'offline' } as const;
@@ -75,13 +75,6 @@ const isInOwnProduction = (state: StudioState): boolean =>
 /** The operator has taken the picture off the air. The last frame must not appear again when it is released. */
 const isHeldBack = ({ isCameraHeld, remoteVideoMuted }: GuestRelay): boolean =>
   isCameraHeld === true || remoteVideoMuted === true;
-
-/** The rest of its query may be a signature that changes with each answer. */
-const withStreamAlone = (address: string): string => {
-  const url = URL.parse(address);
-  const stream = url?.searchParams.get('stream');
-  return url && stream ? `${url.origin}${url.pathname}?stream=${stream}` : address;
-};
 
 /**
  * A connection is kept while this stays the same. Tokens may change with each answer; the next connection uses the

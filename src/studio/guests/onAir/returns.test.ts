@@ -130,6 +130,22 @@ test('after a server has hung up, the room and the guests who are still here are
   returns.dispose();
 });
 
+test('an address that is signed anew in each list interrupts neither the picture nor the sound of a guest', async () => {
+  const { store, world, returns, pass } = await sendShow();
+  const signed = (until: number) => {
+    const to = (stream: string) => ({ whipUrl: `https://media.test/whip/?app=vero&stream=${stream}&until=${until}` });
+    const relays = [{ ...guest('ana'), returnFeed: { ...to('ana'), picture: to('picture') } } as RelayRecord];
+    patch(store, { audiencePicture: null, relays });
+  };
+  signed(1);
+  await pass(100);
+  const { published } = world;
+  signed(2);
+  await pass(100);
+  expect(world.published).toBe(published);
+  returns.dispose();
+});
+
 test('another bitrate does not interrupt the picture of the room', async () => {
   const { store, world, senders, returns, pass } = await sendShow();
   const { published } = world;

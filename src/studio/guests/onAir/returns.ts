@@ -7,7 +7,7 @@ import type { StudioState } from '../../runtime';
 import type { Sound } from '../../sound';
 import { publishWhip } from '../../webrtc';
 import { leadsProduction, THE_ROOM } from '../state';
-import { type Attempt, keepConnected } from './keepConnected';
+import { type Attempt, keepConnected, withStreamAlone } from './keepConnected';
 import {
   loseWhenHungUp,
   loseWith,
@@ -74,7 +74,7 @@ const audienceTargetOf = ({ audiencePicture }: StudioState): PictureTarget | und
 const lookOf = ({ url, isForAudience }: PictureTarget, { quality }: StudioState): string => {
   const { orientation, resolution, fps } = quality;
   const format = isForAudience ? [resolution, fps] : [];
-  return [url, orientation, ...format].join(' ');
+  return [withStreamAlone(url), orientation, ...format].join(' ');
 };
 
 type SharedPicture = { look: string; target: PictureTarget; end: () => void };
@@ -218,7 +218,7 @@ export const createReturns = ({ store, program, sound, host, token, addLog }: Gi
     const bus = hasPicture ? returnBusOf(state) : '';
     const wanted = new Map(
       guests.map((relay) => {
-        const look = [feedOf(relay).whipUrl, bus].join(' ');
+        const look = [withStreamAlone(feedOf(relay).whipUrl ?? ''), bus].join(' ');
         return [relay.id, { relay, look }];
       }),
     );

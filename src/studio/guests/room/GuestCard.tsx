@@ -106,7 +106,12 @@ const PictureKey = ({ relay, pendingKey, run }: CardProps) => {
 /** Their sound and their camera. Somebody who waits to join can be let in without either. */
 const MuteKeys = ({ relay }: Pick<CardProps, 'relay'>) => {
   const { actions } = useGuests();
-  const isMutedHere = useStudio(({ channels }) => channels[relay.audioChannelName ?? '']?.muted === true);
+  const { audioChannelName = '' } = relay;
+  // Whoever waits at the door has no channel yet, and comes in as they left.
+  const isMutedHere = useStudio(
+    ({ channels, restingChannels }) =>
+      (channels[audioChannelName] ?? restingChannels[audioChannelName])?.muted === true,
+  );
   const { id, contributorSelfMuted = false, contributorVideoMuted = false } = relay;
   const isMutedByHost = isMutedHere || relay.remoteAudioMuted === true;
   const isDarkByHost = relay.isCameraHeld || relay.remoteVideoMuted === true;

@@ -49,10 +49,10 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-type Sent = { seconds: number; ppm?: number; oldMs?: number; soundLateMs?: number };
+type Sent = { seconds: number; ppm?: number; oldMs?: number; soundLateMs?: number; soundEndsMs?: number };
 
 /** Sends 30 pictures a second to a queue, by the sender's clock, and records when each is shown. */
-const play = async ({ seconds, ppm = 0, oldMs = 0, soundLateMs = 0 }: Sent) => {
+const play = async ({ seconds, ppm = 0, oldMs = 0, soundLateMs = 0, soundEndsMs = Infinity }: Sent) => {
   const time = createSenderTime();
   const shown: { sentMs: number; atMs: number }[] = [];
   let closed = 0;
@@ -62,7 +62,7 @@ const play = async ({ seconds, ppm = 0, oldMs = 0, soundLateMs = 0 }: Sent) => {
   const startedMs = performance.now();
   const send = (sentMs: number) => {
     time.arrived('picture', sentMs, performance.now());
-    if (sentMs >= soundLateMs) time.arrived('sound', sentMs - soundLateMs, performance.now());
+    if (sentMs >= soundLateMs && sentMs < soundEndsMs) time.arrived('sound', sentMs - soundLateMs, performance.now());
     queue({ timestamp: sentMs * 1000, close: () => (closed += 1) } as unknown as VideoFrame);
   };
   for (let sentMs = 0; sentMs < oldMs; sentMs += 33) send(sentMs);
@@ -75,11 +75,14 @@ const play = async ({ seconds, ppm = 0, oldMs = 0, soundLateMs = 0 }: Sent) => {
   return { shown, closed, startedMs };
 };
 
-test.each([500, -500])('an encoder whose clock is off by %i ppm is followed for as long as it sends', async (ppm) => {
-  const { shown, startedMs } = await play({ seconds: 600, ppm });
-  const delays = shown.slice(30).map(({ sentMs, atMs }) => atMs - startedMs - sentMs * (1 - ppm / 1e6));
-  expect(Math.max(...delays) - Math.min(...delays)).toBeLessThan(10);
-});
+test.each([{ ppm: 500 }, { ppm: -500 }, { ppm: 500, soundEndsMs: 60_000 }, { ppm: -500, soundEndsMs: 60_000 }])(
+  'an encoder is followed for as long as it sends, with its clock off: %j',
+  async ({ ppm, ...sound }) => {
+    const { shown, startedMs } = await play({ seconds: 600, ppm, ...sound });
+    const delays = shown.slice(30).map(({ sentMs, atMs }) => atMs - startedMs - sentMs * (1 - ppm / 1e6));
+    expect(Math.max(...delays) - Math.min(...delays)).toBeLessThan(10);
+  },
+);
 
 test('pictures wait for a sound that is sent later', async () => {
   const { shown, startedMs } = await play({ seconds: 3, soundLateMs: 600 });

@@ -11,21 +11,22 @@ const SETTLED_AFTER_MS = 100;
 /**
  * Says when the pictures of an encoder are due. The encoder's clock drifts away from this computer's over hours. The
  * sound is played slightly faster or slower to make up for that, and the pictures have to stay in time with it. Some
- * encoders send it later than the pictures of the same moment, so once there is sound, it alone counts.
+ * encoders send it later than the pictures of the same moment, so while there is sound, it alone counts.
  */
 export const createSenderTime = () => {
   let apartMs = Number.POSITIVE_INFINITY;
   let apartBeforeMs = Number.POSITIVE_INFINITY;
   let comparedSinceMs = 0;
   let caughtUpAtMs = 0;
-  let hasSound = false;
+  let soundAtMs = Number.NEGATIVE_INFINITY;
   const least = () => Math.min(apartMs, apartBeforeMs);
 
   return {
     arrived: (kind: FlvPiece['kind'], sentMs: number, nowMs: number) => {
+      const hasSound = nowMs - soundAtMs < COMPARED_MS;
       if (kind === 'picture' && hasSound) return;
+      if (kind === 'sound') soundAtMs = nowMs;
       if (kind === 'sound' && !hasSound) {
-        hasSound = true;
         apartMs = Number.POSITIVE_INFINITY;
         apartBeforeMs = Number.POSITIVE_INFINITY;
       }

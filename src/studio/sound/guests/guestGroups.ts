@@ -98,7 +98,7 @@ export const normalizeGuestGroups = (value: unknown): GuestGroupState => {
   const byGroup = <Value>(map: unknown, read: (value: unknown) => Value | undefined) =>
     kept(map, (entry, id) => (group(id) ? read(entry) : undefined));
   return {
-    // Every guest who joins without approval leaves an entry, so only the latest are kept.
+    // Every guest leaves an entry, so only the latest are kept.
     assigned: Object.fromEntries(Object.entries(kept(stored.assigned, group)).slice(-GUESTS_REMEMBERED)),
     linkDefaults: kept(stored.linkDefaults, group),
     custom,

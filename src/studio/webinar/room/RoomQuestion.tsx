@@ -58,26 +58,28 @@ const aboutPlan = (about: 'cancel' | 'open' | 'instead' | 'clear', plan: Planned
 
 /**
  * `isEarly`: a scheduled webinar is open before its time, for a rehearsal. `hasPeople`: leaving would end the
- * webinar for people who have come to it. `keepsLinks`: the key that only closes the room. `staying`: what goes on
- * afterwards.
+ * webinar for people who have come to it. `isScheduled`: its link outlasts the host's leaving. That of another webinar may
+ * end, because its production is then no webinar any more. `keepsLink`: the key after which the link works again, or an
+ * empty text. `staying`: what goes on afterwards.
  */
 type Room = {
   guests: string[];
   hasGuestLinks: boolean;
   isEarly: boolean;
   hasPeople: boolean;
-  keepsLinks: string;
+  isScheduled: boolean;
+  keepsLink: string;
   staying: string;
 };
 
 const wordsFor = (question: Question, room: Room): Words => {
-  const { guests, hasGuestLinks, isEarly, hasPeople, keepsLinks, staying } = room;
+  const { guests, hasGuestLinks, isEarly, hasPeople, isScheduled, keepsLink, staying } = room;
   if ('plan' in question) return aboutPlan(question.about, question.plan, guests);
   const suffix = staying && ` ${staying}`;
   if (question.about === 'end')
     return {
       title: 'End the webinar for everyone?',
-      text: `Everyone in the room is disconnected and the link stops working.${hasGuestLinks ? ' Your guest links stop working, too.' : ''} For another group with the same link, choose “${keepsLinks}”.${suffix}`,
+      text: `Everyone in the room is disconnected and the link stops working.${hasGuestLinks ? ' Your guest links stop working, too.' : ''}${keepsLink && ` For another group with the same link, choose “${keepsLink}”.`}${suffix}`,
       no: 'No, keep it open',
       yes: 'Yes, end webinar',
     };
@@ -91,16 +93,23 @@ const wordsFor = (question: Question, room: Room): Words => {
   if (hasPeople)
     return {
       title: 'People are still in the webinar',
-      text: `To go back to VarNelo, end the webinar for everyone first - they will all be disconnected. Links stop working, unless you choose “${keepsLinks}”.${suffix}`,
+      text: `To go back to VarNelo, end the webinar for everyone first - they will all be disconnected. Links stop working${keepsLink && `, unless you choose “${keepsLink}”`}.${suffix}`,
       no: 'Stay',
       yes: 'End for everyone',
     };
   return {
     title: 'Leave the webinar?',
-    text: `The webinar closes when you leave. If you kept the link, it is still yours.${suffix}`,
+    text: `The webinar closes when you leave. ${isScheduled ? 'If you kept the link, it is still yours.' : 'Its link may stop working, and the next webinar gets a new one.'}${suffix}`,
     no: 'Stay',
     yes: 'Leave and close',
   };
+};
+
+const closeTip = (isScheduled: boolean, staysInWebinar: boolean): string => {
+  if (isScheduled) return 'Everyone is disconnected. The link works again when you open the webinar.';
+  return staysInWebinar
+    ? 'Everyone is disconnected. The link works again when you open the room, if you stay in the webinar until then.'
+    : 'Everyone in the webinar is disconnected. Your guest links still work.';
 };
 
 /**
@@ -114,14 +123,16 @@ export const RoomQuestion = () => {
   const blocker = useStudio(switchBlockerOf);
   const isEarly = useStudio(isBeforeItsTime);
   const hasPeople = useStudio(endsByLeaving);
+  const isScheduled = useStudio((state) => Boolean(state.remoteProduction?.webinar?.scheduledFor));
   if (!question) return null;
   const guests = guestsInside({ relays });
   const hasGuestLinks = relays.some(isOpenLink);
   const isAnswering = answering !== null;
   const canLeaveAnyway = error !== '' && !blocker && (question.about === 'end' || question.about === 'leave');
   const mayClose = question.about === 'end' || (question.about === 'leave' && hasPeople);
-  const keepsLinks = canLeaveAnyway ? 'Leave anyway' : 'Close for now';
-  const about = { guests, hasGuestLinks, isEarly, hasPeople, keepsLinks, staying };
+  const staysInWebinar = question.about === 'end' && !canLeaveAnyway;
+  const keepsLink = isScheduled || staysInWebinar ? (canLeaveAnyway ? 'Leave anyway' : 'Close for now') : '';
+  const about = { guests, hasGuestLinks, isEarly, hasPeople, isScheduled, keepsLink, staying };
   const { title, text, no, yes } = wordsFor(question, about);
   const isOffer = question.about === 'instead';
   const isHarmless = isOffer || question.about === 'open';
@@ -150,7 +161,7 @@ export const RoomQuestion = () => {
             <Button
               disabled={answering === 'yes'}
               isBusy={answering === 'close'}
-              data-tip="Everyone is disconnected. The link works again when you open the webinar."
+              data-tip={closeTip(isScheduled, staysInWebinar)}
               onClick={() => void actions.answerQuestion('close')}
             >
               Close for now
