@@ -19,6 +19,7 @@ import { createEncoderInputs } from './mediaApi/encoderInputs';
 import { createMediaApi } from './mediaApi/mediaApi';
 import { createConsents } from './oauth/consents';
 import type { Difference } from './plain/differences';
+import { withOldLists } from './plain/oldLists';
 import { createPlainAnswers } from './plain/plainAnswers';
 import { createConnectedAccounts } from './platforms/connectedAccounts';
 import { createProviders } from './platforms/providers';
@@ -135,7 +136,13 @@ export const startService = async (settings: Settings, createMediaServer: Create
       screenshots: createPictures(join(settings.dataFolder, 'screenshots')),
     };
     const userApi = createUserApi(services);
-    const user = await serve({ port: userPort, ...userApi, intercept: control?.intercept('user'), bend });
+    const user = await serve({
+      port: userPort,
+      ...userApi,
+      routes: withOldLists(userApi.routes, plain),
+      intercept: control?.intercept('user'),
+      bend,
+    });
     const sockets = { rooms: openSockets(user), live: openSockets(media) };
     rooms.open(sockets.rooms);
     live.open(sockets.live, broadcasts, chat);

@@ -54,7 +54,7 @@ export const createControl = () => {
       query: Object.fromEntries(query),
       headers: Object.fromEntries(Object.entries(headers).map(([name, value]) => [name, String(value)])),
     });
-    if (isMediaDown && path.startsWith('webrtc/')) throw new Refusal(503, 'The media server is not available.');
+    if (isMediaDown && path.startsWith('webrtc/')) throw new Refusal(502, 'The media server is not available.');
     return faults.meet(call);
   };
 

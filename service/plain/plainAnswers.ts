@@ -10,11 +10,12 @@ import { ANSWERS, barest, DECIDED } from './fields';
 /** An answer may overtake the one before it. */
 const TAKES_MS = [2000, 1000];
 const ENDS_AFTER_MS = 12_000;
-const LIST_BEHIND_MS = 1500;
 
 /** The Studio decides by these codes, so every service has them. */
 const NEEDED_CODES =
   /^(VERO_OPEN_ON_ANOTHER_DEVICE|WEBINAR_ROOM_FULL|TELEGRAM_.+|PHONE_CODE_.+|PASSWORD_HASH_INVALID)$/;
+
+const FROM_GATEWAY = [502, 504];
 
 /** Whether a call holds a field that only this service knows. */
 const hasExtraFields = ({ body, query }: Call): boolean =>
@@ -26,8 +27,7 @@ const hasExtraFields = ({ body, query }: Call): boolean =>
 const refuseWithoutJson = ({ status, message, details }: Refusal): Reply | undefined => {
   if (NEEDED_CODES.test(details.code ?? '') || details.accessToken) return undefined;
   if (status === 404) return new Reply(status, '');
-  // With a page, this status is that of a network that wants people to sign in.
-  if (status < 500 || status === 511) return new Reply(status, message, { 'content-type': 'text/plain' });
+  if (!FROM_GATEWAY.includes(status)) return new Reply(status, message, { 'content-type': 'text/plain' });
   const page = `<html><head><title>${status}</title></head><body><h1>${message}</h1></body></html>`;
   return new Reply(status, page, { 'content-type': 'text/html' });
 };
@@ -35,27 +35,13 @@ const refuseWithoutJson = ({ status, message, details }: Refusal): Reply | undef
 /** Bends each answer to a Studio. The programs of this folder are no Studios: they get their answers as they are. */
 export const createPlainAnswers = (plain: Plain) => {
   const destinations = createDestinationLists();
-  const lists = new Map<string, Reply>();
-  let decidedAt = Number.NEGATIVE_INFINITY;
   let calls = 0;
 
-  /** A list that is asked for just after a decision does not know of it yet. */
-  const withOldLists = async (call: Call, answer: () => Promise<Reply>): Promise<Reply> => {
-    if (call.method === 'PATCH') decidedAt = performance.now();
-    if (call.method !== 'GET' || !call.path.startsWith('productions/')) return answer();
-    const key = `${call.bearer} ${call.path}`;
-    const before = lists.get(key);
-    if (before && performance.now() - decidedAt < LIST_BEHIND_MS) return before;
-    const reply = await answer();
-    lists.set(key, reply);
-    return reply;
-  };
-
-  const takeTime = async (call: Call, answer: () => Promise<Reply>): Promise<Reply> => {
+  const takeTime = async ({ path }: Call, answer: () => Promise<Reply>): Promise<Reply> => {
     calls += 1;
     const halfWay = (TAKES_MS[calls % TAKES_MS.length] ?? 0) / 2;
-    await sleep(call.path === 'rtmp/end-stream' ? ENDS_AFTER_MS : halfWay);
-    const reply = await withOldLists(call, answer);
+    await sleep(path === 'rtmp/end-stream' ? ENDS_AFTER_MS : halfWay);
+    const reply = await answer();
     await sleep(halfWay);
     return reply;
   };
