@@ -32,7 +32,7 @@ test('a newcomer sees and hears their devices, and gets the setup only once', as
   await setup(page).getByText('Sounds good').waitFor();
   await setup(page).getByRole('button', { name: 'Test' }).click();
   await setup(page).getByRole('button', { name: 'Playing' }).waitFor();
-  await setup(page).getByText('You hear only films and music.').waitFor();
+  await setup(page).getByText('You do not hear your guests.').waitFor();
   await enterStudio(page);
   await setup(page).waitFor({ state: 'detached' });
 

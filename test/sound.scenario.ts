@@ -137,7 +137,7 @@ test('with "Monitor" off, the desk hears a film and nobody else, and the key lea
 
   await runtime.evaluate(({ actions }) => actions.setDeviceSetupOpen(true));
   const setup = page.getByRole('dialog', { name: 'Device setup' });
-  await setup.getByText('You hear only films and music.').waitFor();
+  await setup.getByText('You do not hear your guests.').waitFor();
   await setup.getByLabel('Speakers').selectOption({ label: `${SPEAKERS} (default)` });
   await setup.getByText('Monitoring active').waitFor();
 });

@@ -182,13 +182,18 @@ test('a film that both productions have gets a channel in each', () => {
 });
 
 test.each(MODES)('%s: a film that was set to "Sound only" before it plays is heard and never seen', async (mode) => {
-  const studio = openStudio(mode, [film()]);
+  const studio = openStudio(mode, [film({ onEnd: 'hide' })]);
+  const onVero = () => studio.onAir.getState().composition.mediaSources.map(mediaVisibilityMode);
   studio.store.update((state) => changeLayer(state, 'mediaSources', 'film', (one) => withSoundOnly(one, true)));
   await studio.take();
   await studio.goVero();
-  expect(studio.playing()).toEqual(['film']);
-  const { mediaSources } = studio.onAir.getState().composition;
-  expect(mediaSources.map(mediaVisibilityMode)).toEqual(['playing']);
+  expect([studio.playing(), onVero()]).toEqual([['film'], ['playing']]);
+  for (const _again of [1, 2]) {
+    studio.end('film');
+    expect(onVero()).toEqual(['off']);
+    studio.send('film', { type: 'play' });
+    expect([studio.playing(), onVero()]).toEqual([['film'], ['playing']]);
+  }
 });
 
 test('a solo ends with its film, also if the last frame stays, and opens no microphone', async () => {

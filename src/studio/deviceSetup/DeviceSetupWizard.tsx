@@ -21,7 +21,7 @@ const PREVIEW_SIZE = { width: { ideal: 1280 }, height: { ideal: 720 } };
 const TONE_LASTS_MS = 800;
 
 const MONITORING_HINTS: Record<StudioState['outputMonitoring']['phase'], string> = {
-  off: 'You hear only films and music.',
+  off: 'You do not hear your guests.',
   starting: 'Switching output…',
   active: 'Monitoring active',
   unsupported: 'Output selection is not supported here',

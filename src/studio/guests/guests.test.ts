@@ -59,8 +59,9 @@ test.each([
 
 test.each([
   { fate: 'the host still holds', room: {}, id: 'w1' },
+  { fate: 'the service does not find at once', room: {}, isSilent: true, id: 'w1' },
   { fate: 'was closed', room: { state: 'rehearsal' as const }, id: 'p2' },
-])('after a crash during a scheduled webinar, which $fate, the next page opens $id', async ({ room, id }) => {
+])('after a crash during a scheduled webinar, which $fate, the next page opens $id', async ({ room, isSilent, id }) => {
   const kept = new Map<string, string>();
   const webinar = { enabled: true, state: 'open' as const, scheduledFor: '2100-01-01' };
   const before = createTestProduction({}, {}, kept);
@@ -69,7 +70,10 @@ test.each([
   before.guests.dispose();
   const { world, store } = createTestProduction({}, { system: 'varbinar' }, kept, { ...webinar, ...room });
   world.productions = 1;
+  if (isSilent) world.failing.set('listContributions', 'Not now.');
   await pass(0);
+  world.failing.clear();
+  await pass(2000);
   expect(store.getState().remoteProduction?.id).toBe(id);
 });
 

@@ -55,24 +55,22 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
   let replacedAt = 0;
   let titleAtService = '';
 
-  /** A production of the last show or start, if its guests and links are still there. */
+  /** A production of the last show or start, if it is still there. Throws if the service does not answer twice. */
   const askForNoted = async (key: string): Promise<ProductionRecord | undefined> => {
     const productionId = readJson(storage, key);
     if (typeof productionId !== 'string' || !productionId) return undefined;
     const { system, isRecordingLocal: isRecording } = store.getState();
     const read = () => ask('listContributions', { productionId, system, isRecording });
     const hasRefused = (failure: unknown) => failure instanceof RefusedCall && failure.status !== undefined;
-    const answer = await read()
-      // Without an answer, it may still be there, and a new production would lose everybody.
-      .catch((failure) => (hasRefused(failure) ? undefined : read()))
-      .catch(() => undefined);
+    // Without an answer, it may still be there, and a new production would lose everybody.
+    const answer = await read().catch((failure) => (hasRefused(failure) ? undefined : read()));
     return answer?.production.status === 'ended' ? undefined : answer?.production;
   };
   const askForKnown = async (): Promise<ProductionRecord | undefined> => {
     const scheduled = await askForNoted(SCHEDULED_KEY);
     // The page has died during the webinar, and its audience waits for this Studio.
     if (scheduled && isWebinarOpen({ remoteProduction: scheduled }) && scheduled.isLeading !== false) return scheduled;
-    const usual = await askForNoted(KEY);
+    const usual = await askForNoted(KEY).catch(() => undefined);
     return usual?.webinar?.scheduledFor ? undefined : usual;
   };
   const create = async (): Promise<ProductionRecord> => {

@@ -16,13 +16,18 @@ const shownLayers = (composition: Composition): NamedLayer[] => {
   return [...layersInOrder(composition), ...drawnInFront(composition)].filter(({ id }) => shown.has(id));
 };
 
-const soundsThatAreOn = ({ mediaSources }: Composition): NamedLayer[] =>
-  mediaSources.filter((clip) => clip.kind === 'audio' && isLayerOn(clip));
+/** Sounds, and films of which only the sound is wanted. */
+const heardAlone = ({ mediaSources }: Composition): NamedLayer[] =>
+  mediaSources.filter((clip) => (clip.kind === 'audio' || clip.stageHidden) && isLayerOn(clip));
 
 /** The layers that a canvas shows and Vero does not, from back to front, and the sounds that only the canvas has. */
 export const newToVero = (canvas: Composition, vero: Composition): NamedLayer[] => {
-  const onVero = new Set([...shownLayers(vero), ...soundsThatAreOn(vero)].map(({ id }) => id));
-  return [...shownLayers(canvas), ...soundsThatAreOn(canvas)].filter(({ id }) => !onVero.has(id));
+  const seen = new Set(shownLayers(vero).map(({ id }) => id));
+  const heard = new Set([...seen, ...heardAlone(vero).map(({ id }) => id)]);
+  return [
+    ...shownLayers(canvas).filter(({ id }) => !seen.has(id)),
+    ...heardAlone(canvas).filter(({ id }) => !heard.has(id)),
+  ];
 };
 
 /**

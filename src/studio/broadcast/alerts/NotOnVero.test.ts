@@ -82,6 +82,11 @@ test.each<[what: string, edit: Partial<StudioState>, names: { sources?: string; 
   ['a camera is moved', { cameraSources: [{ ...camera, x: 90 }] }, {}],
   ['a jingle is added', { mediaSources: [jingle] }, { sources: '“Jingle”' }],
   ['a jingle is added and switched off', { mediaSources: [{ ...jingle, visible: false }] }, {}],
+  [
+    'a film is added with its sound only',
+    { mediaSources: [{ ...jingle, kind: 'video', stageHidden: true }] },
+    { sources: '“Jingle”' },
+  ],
   ['another camera replaces it', { cameraSources: [{ ...camera, id: 'b', name: 'Hall' }] }, { sources: '“Hall”' }],
 ])('on air, %s on Preview', (_what, edit, { sources = '', removals = '' }) => {
   const state = { ...createDefaultStudioState(null), ...show, activeScene: 'show', isVero: true, ...edit };

@@ -31,9 +31,14 @@ const shown = (clip: MediaSource, playsOnce: boolean): MediaSource => ({
   playsOnce,
 });
 
-/** A film that was off plays once. One that has hidden itself belongs to its scene as before. */
-export const shownByPlay = (clip: MediaSource): MediaSource =>
-  shown(clip, clip.kind === 'video' && (clip.playsOnce === true || !clip.isOver));
+/**
+ * A film that was off plays once, and is seen. One that has hidden itself belongs to its scene as before, and if only its
+ * sound was heard, it stays unseen.
+ */
+export const shownByPlay = (clip: MediaSource): MediaSource => {
+  const isOfScene = !clip.playsOnce && (clip.isOver === true || clip.stageHidden === true);
+  return { ...shown(clip, clip.kind === 'video' && !isOfScene), stageHidden: isOfScene && clip.stageHidden === true };
+};
 
 /**
  * A press of the eye. Only a clip that plays has a sound to keep. The eye never makes a film play once, and outside a

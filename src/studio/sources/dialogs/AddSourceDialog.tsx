@@ -28,7 +28,7 @@ export const AddSourceDialog = ({ choices, onClose }: AddSourceDialogProps) => (
     {choices.some(({ isDisabled }) => isDisabled) && (
       <p className="note">
         {readStudioCapabilities().runtime === 'desktop'
-          ? 'Dimmed inputs are not available in this Studio.'
+          ? 'Dimmed inputs are not available at the moment.'
           : 'Dimmed inputs are only available in VarNelo Studio for desktop.'}
       </p>
     )}

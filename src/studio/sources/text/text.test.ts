@@ -112,6 +112,14 @@ test.each<[string, (studio: ReturnType<typeof editing>) => void, left: number]>(
   ['another text is edited', (studio) => studio.editTextSource(studio.all()[0]?.id ?? ''), 1],
   ['another source is pressed', (studio) => studio.finishTextEdit(), 1],
   ['another dialog opens', (studio) => studio.close(), 1],
+  [
+    'it closes after a TAKE',
+    (studio) => {
+      studio.take();
+      studio.dismissTextEdit();
+    },
+    1,
+  ],
   ['“Done” is pressed', (studio) => studio.keepText(), 2],
   [
     'another scene comes',

@@ -77,7 +77,9 @@ export const createTextEditing = ({ store, dialog, texts, endStep, changeHistory
     // Without a TAKE by hand, viewers see every letter.
     if (!text || isCanvasOnVero(store.getState())) return;
     endStep();
-    dialog.update(() => ({ ...open, isProvisional: false, snapshot: snapshotOf(text) }));
+    // They cannot read an empty one.
+    const isProvisional = open.isProvisional && !textSourceIsMeaningful(text);
+    dialog.update(() => ({ ...open, isProvisional, snapshot: snapshotOf(text) }));
   };
 
   const discardTextEdit = () => {
