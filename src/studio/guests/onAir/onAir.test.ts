@@ -158,24 +158,32 @@ test.each([
   expect(studio.layers()).toEqual(layers);
 });
 
-test.each([
-  { isVero: true, afterMs: 50_000, layers: ['ada shown'] },
-  { isVero: true, afterMs: 70_000, layers: ['ada hidden'] },
-  { isVero: true, afterMs: 70_000, layers: ['ada hidden'], studioScreenMode: 'studio' as const },
-  { isVero: false, afterMs: 70_000, layers: ['ada shown'] },
-])(
-  'a camera that is turned on after $afterMs ms, on air: $isVero, gives $layers',
-  async ({ isVero, afterMs, layers, studioScreenMode }) => {
-    const studio = await openStudio();
-    patch(studio.store, { studioScreenMode: studioScreenMode ?? 'single', isVero });
-    await studio.letIn('ada', { videoMuted: true });
-    await vi.advanceTimersByTimeAsync(afterMs);
-    studio.world.contributions = studio.world.contributions.map((one) => ({ ...one, videoMuted: false }));
-    studio.world.changed('people');
-    await settle();
-    expect(studio.layers()).toEqual(layers);
+test.each<{ when: string; state: Partial<StudioState>; afterMs: number; layers: string[] }>([
+  { when: 'on air', state: { isVero: true }, afterMs: 50_000, layers: ['ada shown'] },
+  { when: 'on air', state: { isVero: true }, afterMs: 70_000, layers: ['ada hidden'] },
+  {
+    when: 'on air with two screens',
+    state: { isVero: true, studioScreenMode: 'studio' },
+    afterMs: 70_000,
+    layers: ['ada hidden'],
   },
-);
+  {
+    when: 'while a broken broadcast is being restored',
+    state: { recoveryBanner: { phase: 'recovering' } as StudioState['recoveryBanner'] },
+    afterMs: 70_000,
+    layers: ['ada hidden'],
+  },
+  { when: 'off air', state: {}, afterMs: 70_000, layers: ['ada shown'] },
+])('$when, a camera that is turned on after $afterMs ms gives $layers', async ({ state, afterMs, layers }) => {
+  const studio = await openStudio();
+  patch(studio.store, { studioScreenMode: 'single', isVero: false, ...state });
+  await studio.letIn('ada', { videoMuted: true });
+  await vi.advanceTimersByTimeAsync(afterMs);
+  studio.world.contributions = studio.world.contributions.map((one) => ({ ...one, videoMuted: false }));
+  studio.world.changed('people');
+  await settle();
+  expect(studio.layers()).toEqual(layers);
+});
 
 test('a guest whom the operator has hidden stays hidden when they turn their camera on', async () => {
   const studio = await openStudio();

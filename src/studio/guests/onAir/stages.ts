@@ -10,7 +10,7 @@ import {
   type RelayRecord,
   relayStageLabel,
 } from '../../remote';
-import { isCanvasOnVero, isOnAir, type Notices, type StudioState } from '../../runtime';
+import { hasAudience, isCanvasOnVero, type Notices, type StudioState } from '../../runtime';
 import { guestBusId, isMasterSilent, type Sound } from '../../sound';
 import type { GuestControls } from '../guestControls';
 import type { GuestDecisions } from '../guestDecisions';
@@ -161,7 +161,7 @@ export const createStages = (given: Given) => {
     entering.delete(relay.id);
     // In a webinar, the stage places them.
     if (system === 'varbinar') return;
-    if (isOnAir(store.getState()) && Date.now() - letInAt > ENTERS_WITHIN_MS) {
+    if (hasAudience(store.getState()) && Date.now() - letInAt > ENTERS_WITHIN_MS) {
       addLog(`[remote] ${guestNameOf(relay)} has turned on their camera - off the canvas until shown.`);
       return;
     }
