@@ -130,6 +130,7 @@ test('a scheduled webinar keeps its link through a rehearsal, and its audience s
   await open();
   await page.getByRole('button', { name: 'Leave', exact: true }).click();
   await page.getByRole('button', { name: 'Leave and close' }).click();
+  await page.getByRole('radio', { name: '2 Screens' }).waitFor();
   await page.getByRole('radio', { name: 'Webinar' }).click();
   await open();
   const ben = await service.joinGuest(`http://${link}`, { name: 'Ben' });

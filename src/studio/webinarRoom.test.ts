@@ -34,6 +34,7 @@ const openWebinar = async () => {
     guests,
     switchSystem,
     readPlans: async () => void due.push(...unread.splice(0)),
+    findPlan: (productionId) => due.find(({ production }) => production.id === productionId),
     nearestPlan: () => due[0],
     settings: createWebinarSettings(noStorage, ''),
     cancelPlan: async () => {
@@ -287,6 +288,17 @@ test('while the service is silent, the host can leave, and the room is closed as
   world.failing.clear();
   await vi.advanceTimersByTimeAsync(10_000);
   expect(store.getState().remoteProduction?.webinar?.state).toBe('closed');
+});
+
+test('a planned webinar opens again after its rehearsal, also if the list on the screen is older', async () => {
+  const { room, unread, countOf } = await openWebinar();
+  const planned = (state: 'open' | 'rehearsal'): PlannedWebinar => ({
+    production: { id: 'planned', webinar: { enabled: true, state } },
+    link: null,
+  });
+  unread.push(planned('rehearsal'));
+  await room.actions.openPlanned(planned('open'));
+  expect(countOf('configureWebinar')).toBe(1);
 });
 
 test('during a recording, the link of a webinar does not open it, and Studio says why', async () => {

@@ -647,6 +647,20 @@ test("if the buffer's recorder fails, its old content is never saved as the last
   expect([notice()?.title, seen.held]).toEqual(['Replay buffer could not start', 0]);
 });
 
+test('a buffer that got no picture in time is empty: the start of the show is never saved as its end', async () => {
+  const { saveReplayClip, goVero, store, recorders, notice } = setUp();
+  goVero();
+  await pass();
+  recorders[0]?.give(box('moov'));
+  // A busy encoder delivers its first fragment only when it is stopped.
+  await pass(11_000);
+  patch(store, { isVero: false });
+  await pass();
+  saveReplayClip();
+  await pass(2000);
+  expect([store.getState().replayAvailable, notice()?.title]).toEqual([false, 'Clip unavailable']);
+});
+
 test('a buffer that stays empty is stopped; one in WebM fills, but cannot be saved', async () => {
   const { startReplayBuffer, saveReplayClip, recorders, seen, notice } = setUp({ types: /webm/ });
   startReplayBuffer();

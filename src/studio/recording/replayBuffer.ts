@@ -112,7 +112,11 @@ export const createReplayBuffer = ({ store, openStream, Recorder, lent, addLog }
       if (held.fragments.length === 0) throw new Error('The replay buffer got no picture in time.');
       addLog(`[clip] software replay buffer is active (${media.mimeType}).`);
     } catch (error) {
-      if (!isStopped()) stop();
+      if (!isStopped()) {
+        // A late fragment would be the start of the show, and be saved as its end.
+        forget();
+        stop();
+      }
       throw error;
     }
   };

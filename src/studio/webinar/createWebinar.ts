@@ -47,6 +47,7 @@ export const createWebinar = (given: Given) => {
     settings,
     cancelPlan: plans.cancel,
     readPlans: plans.refresh,
+    findPlan: plans.find,
     nearestPlan: () => nearestWebinar(plans.store.getState().planned),
   });
   const chat = createRoomChat(given);

@@ -45,6 +45,7 @@ type Given = {
   cancelPlan: (plan: PlannedWebinar) => Promise<void>;
   /** If the service does not answer, the known list stays. */
   readPlans: () => Promise<void>;
+  findPlan: (productionId: string) => PlannedWebinar | undefined;
   /** The scheduled webinar in front of which people may be waiting. */
   nearestPlan: () => PlannedWebinar | undefined;
   notices: Pick<Notices, 'showNoticeModal'>;
@@ -91,7 +92,7 @@ const STILL_SO: Record<RoomQuestion['about'], string> = {
  * Opens the room of a webinar, hands out its link and closes it. Each change counts once the service has confirmed it.
  */
 export const createRoom = (given: Given) => {
-  const { store, guests, settings, switchSystem, cancelPlan, readPlans, nearestPlan, notices } = given;
+  const { store, guests, settings, switchSystem, cancelPlan, readPlans, findPlan, nearestPlan, notices } = given;
   const room = createStore<RoomState>({ isOpening: false, question: null, answering: null, error: '' });
   const { actions, links } = guests;
   let opening: Promise<void> | undefined;
@@ -172,10 +173,13 @@ export const createRoom = (given: Given) => {
   };
 
   /** Checks everything that could prevent it before it changes anything. */
-  const openPlanned = async (plan: PlannedWebinar): Promise<void> => {
-    const { production, link } = plan;
+  const openPlanned = async (known: PlannedWebinar): Promise<void> => {
     const blocker = store.getState().system === 'studio' ? switchBlockerOf(store.getState()) : undefined;
     if (blocker) return notices.showNoticeModal({ title: 'The webinar cannot be opened now', text: blocker });
+    // The known plan may be from a rehearsal. Its room was open then, and would not be opened again.
+    await readPlans();
+    const plan = findPlan(known.production.id) ?? known;
+    const { production, link } = plan;
     if (!actions.openWebinarProduction(production)) {
       if (!isWebinarOpen(store.getState())) return ask({ about: 'clear', plan });
       const text = 'End the webinar running now before opening another one.';
