@@ -78,7 +78,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
   let stopAwaitingReceivers = () => {};
   /** What the service last answered in place of a proper answer, in quotation marks. */
   let quoted = '';
-  /** When the last page died, until the operator is told how long the broadcast was off. */
+  /** When the last page died, until viewers have the show back and the operator is told how long they saw nothing. */
   let pageLostAt: number | undefined;
 
   const logRecoveryEvent = (line: string) => {
@@ -93,6 +93,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
   };
   /** The broadcast will not be restarted. Its destinations become ready for the next one. */
   const endRecovery = () => {
+    pageLostAt = undefined;
     show(null);
     patch(store, initialVeroState(store.getState()));
   };
@@ -158,7 +159,11 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
 
   /** Waits for a destination: the service has the broadcast, but perhaps nobody receives it yet. */
   const awaitReceivers = (message: string) => {
-    const onReceived = () => perform(supervisor.restored(performance.now()));
+    const onReceived = () => {
+      if (pageLostAt) patch(store, { veroGapSeconds: Math.round((Date.now() - pageLostAt) / 1000) });
+      pageLostAt = undefined;
+      perform(supervisor.restored(performance.now()));
+    };
     if (isReceived(store.getState())) return onReceived();
     show({ phase: 'degraded', message });
     stopAwaitingReceivers = watch(store, isReceived, onReceived);
@@ -169,11 +174,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     if (!outcome) return;
     if (outcome === 'service-lost')
       return perform(supervisor.serviceLost('The service could not be reached for ten minutes.'));
-    if (outcome.kind === 'vero') {
-      if (pageLostAt) patch(store, { veroGapSeconds: Math.round((Date.now() - pageLostAt) / 1000) });
-      pageLostAt = undefined;
-      return awaitReceivers(AWAITING_RECEIVERS);
-    }
+    if (outcome.kind === 'vero') return awaitReceivers(AWAITING_RECEIVERS);
     if (outcome.kind !== 'open-elsewhere') return perform(supervisor.attemptFailed(outcome.message));
     logRecoveryEvent(`attempt ${attempt} stopped: ${VERO_OPEN_ON_ANOTHER_DEVICE}. No further restarts.`);
     supervisor.reset();

@@ -209,7 +209,13 @@ test('a resumed broadcast waits for its devices, keeps its destinations, and can
   expect(studio.machine.generation()).toBe(0);
   feeds.slides = {};
   await studio.pass(100);
+  studio.world.activeVero = { streamId: 'stream-1', destinations: [{ destinationId: 'web', publishing: false }] };
   await studio.confirm();
   expect(studio.world.requested?.destinations).toMatchObject([{ id: 'web' }]);
-  expect(studio.state().veroGapSeconds).toBe(7);
+  // The service has the picture, and viewers still see nothing.
+  await studio.pass(3000);
+  expect(studio.state().veroGapSeconds).toBeNull();
+  studio.world.activeVero.destinations = [{ destinationId: 'web' }];
+  await studio.pass(1000);
+  expect(studio.state().veroGapSeconds).toBe(11);
 });
