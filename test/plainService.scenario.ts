@@ -7,6 +7,7 @@ import { freePort, startDestination } from './harness/media/server';
 import { type Color, runtimeOf, type SeenFrame, take, watchProgram } from './harness/program';
 import { SMALL_PICTURE } from './harness/signedIn';
 import { eventually, PAGES } from './harness/studio';
+import { scheduleWebinar } from './harness/webinar';
 
 const EVERYTHING = { production: SMALL_PICTURE, plain: 'all' } as const;
 const RED = '#c02020';
@@ -112,15 +113,7 @@ test('a scheduled webinar keeps its link through a rehearsal, and its audience s
 }) => {
   const { page, service } = await enter(EVERYTHING);
   const dialog = (name: string) => page.getByRole('dialog', { name, exact: true });
-  await page.getByRole('radio', { name: 'Webinar' }).click();
-  await page.getByRole('button', { name: 'Got it' }).click();
-  await page.getByRole('button', { name: 'Schedule for later' }).click();
-  await dialog('Schedule a webinar').getByLabel('Name').fill('Harbour talk');
-  await dialog('Schedule a webinar').getByLabel('Date').fill('2099-05-04');
-  await dialog('Schedule a webinar').getByLabel('Time').fill('18:30');
-  await dialog('Schedule a webinar').getByRole('button', { name: 'Schedule', exact: true }).click();
-  const link = await dialog('Webinar scheduled').locator('.webinar-plans__link').innerText();
-  await dialog('Webinar scheduled').getByRole('button', { name: 'Done' }).click();
+  const link = await scheduleWebinar(page);
 
   const open = async () => {
     await page.getByRole('button', { name: /^Scheduled webinars/ }).click();

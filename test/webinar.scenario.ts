@@ -4,6 +4,7 @@ import { test } from './harness/enter';
 import { type Color, runtimeOf, showPatches, take, watchProgram } from './harness/program';
 import { openWindow } from './harness/screens';
 import { eventually } from './harness/studio';
+import { scheduleWebinar } from './harness/webinar';
 
 const panelOf = (page: Page) => page.getByRole('region', { name: 'People, destinations and chat' });
 const isRed = ([red, , blue]: Color): boolean => red > 120 && blue < 90;
@@ -107,15 +108,7 @@ test('a webinar: one link, an audience that writes and speaks, a restart, and ba
 test('a webinar can be planned, has a link at once, and can be canceled', async ({ enter }) => {
   const { page } = await enter();
   const dialog = (name: string) => page.getByRole('dialog', { name, exact: true });
-  await page.getByRole('radio', { name: 'Webinar' }).click();
-  await page.getByRole('button', { name: 'Got it' }).click();
-  await page.getByRole('button', { name: 'Schedule for later' }).click();
-  await dialog('Schedule a webinar').getByLabel('Name').fill('Harbour talk');
-  await dialog('Schedule a webinar').getByLabel('Date').fill('2099-05-04');
-  await dialog('Schedule a webinar').getByLabel('Time').fill('18:30');
-  await dialog('Schedule a webinar').getByRole('button', { name: 'Schedule', exact: true }).click();
-  const link = await dialog('Webinar scheduled').locator('.webinar-plans__link').innerText();
-  await dialog('Webinar scheduled').getByRole('button', { name: 'Done' }).click();
+  const link = await scheduleWebinar(page);
 
   const listed = page.getByRole('button', { name: /^Scheduled webinars/ });
   await listed.getByText('1').waitFor();
