@@ -558,6 +558,28 @@ describe('recovery', () => {
     expect(studio.state().isVero).toBe(true);
   });
 
+  test('the operator does not read that VarNelo cannot be reached once it answers again', async () => {
+    const studio = await onAir();
+    const shown = () => studio.state().recoveryBanner?.message;
+    await lose(studio);
+    await studio.pass(1000);
+    studio.world.isReachable = false;
+    await studio.answer('ingest', { message: 'No answer.', status: 0 });
+    await studio.pass(10_000);
+    expect(shown()).toMatch(/^You are off air: VarNelo cannot be reached/);
+    studio.world.isReachable = true;
+    await studio.pass(2000);
+    expect(shown()).toMatch(/^Connection interrupted/);
+
+    await studio.answer('ingest');
+    await studio.answer('offer', { message: 'Media is away.', status: 503 });
+    await studio.pass(2000);
+    await studio.answer('ingest');
+    expect(shown()).toMatch(/^You are off air: VarNelo cannot be reached/);
+    await studio.answer('offer');
+    expect(shown()).toMatch(/^Connection interrupted/);
+  });
+
   test("a restart waits until the server knows of the last session's end, but not for ever", async () => {
     const studio = await onAir();
     studio.world.prompt.clear();
