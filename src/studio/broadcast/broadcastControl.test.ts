@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { patch } from '../../store';
 import type { DestinationRecord } from '../destinations';
-import { isBroadcasting } from '../runtime';
+import { isBroadcasting, openNotices } from '../runtime';
 import { defaultQuality } from '../scenes';
 import { createTestBroadcast, STREAM_KEY, type TestBroadcast } from './broadcast.fixture';
 import { OWNER_REPLACED } from './socket/mediaSocketHandlers';
@@ -692,6 +692,19 @@ describe('the watchdog', () => {
       isInCorner: true,
     });
     expect(statuses(studio)).toEqual(['VERO', 'VERO']);
+  });
+
+  test.each<[string, (studio: TestBroadcast) => unknown]>([
+    ['that destination is removed', ({ store, state }) => patch(store, { destinations: state().destinations.slice(0, 1) })],
+    ['the broadcast ends', ({ stopSending }) => stopSending()],
+  ])('the notice about a slow connection closes when %s', async (_what, change) => {
+    const studio = await onAir();
+    await issue(studio, 'slow', 'hall');
+    await issue(studio, 'slow', 'web');
+    await change(studio);
+    const open = openNotices(studio.state()).map(({ title }) => title);
+    expect(open).not.toContain('Your connection is too slow for web');
+    expect(open.includes('Your connection is too slow for hall')).toBe(studio.state().isVero);
   });
 
   const WEB = { destinationId: 'web' };
