@@ -695,7 +695,10 @@ describe('the watchdog', () => {
   });
 
   test.each<[string, (studio: TestBroadcast) => unknown]>([
-    ['that destination is removed', ({ store, state }) => patch(store, { destinations: state().destinations.slice(0, 1) })],
+    [
+      'that destination is removed',
+      ({ store, state }) => patch(store, { destinations: state().destinations.slice(0, 1) }),
+    ],
     ['the broadcast ends', ({ stopSending }) => stopSending()],
   ])('the notice about a slow connection closes when %s', async (_what, change) => {
     const studio = await onAir();

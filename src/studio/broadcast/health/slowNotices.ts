@@ -31,6 +31,9 @@ export const createSlowNotices = ({ access: { store, notices }, signal }: Given)
         ? 'deselect a destination and press “Apply live changes”'
         : 'choose a lower resolution for the next broadcast';
     told.set(title, ids);
-    notices.showNoticeModal({ title, text: `Viewers there miss some of the picture. Stop other uploads, or ${relief}.` });
+    notices.showNoticeModal({
+      title,
+      text: `Viewers there miss some of the picture. Stop other uploads, or ${relief}.`,
+    });
   };
 };
