@@ -181,6 +181,8 @@ test('whatever the service says of the account, a broadcast continues, and quest
   await refresh();
   await refresh();
   expect(await page.getByText('You will have to sign in again').count()).toBe(0);
+  // The session ends only if the service gives a reason, which not every one does. The next scenario is about those.
+  await service.bePlain([]);
   await service.refuse({ path: 'auth/refresh' }, { status: 401 });
   await askToRefresh();
   await page.getByText('You will have to sign in again').waitFor();
