@@ -66,6 +66,15 @@ test('a guest stays on air whose old picture was hidden and muted before the ser
   expect(store.getState().channels['guest:second']).toMatchObject({ gain: 37, muted: false });
 });
 
+test('whom the operator has taken out since she joined again stays out when the old connection is missed', async () => {
+  const { come, lose, shown, guests } = await openShow();
+  await come('second');
+  await guests.actions.setRelayStage('production:second', 'hidden');
+  await pass(10_000);
+  await lose('first');
+  expect(shown()).toEqual([]);
+});
+
 test.each([
   { old: 'is listed beside her', isNoticedLate: true },
   { old: 'has been missed', isNoticedLate: false },

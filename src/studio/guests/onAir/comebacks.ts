@@ -2,7 +2,7 @@ import { contributionIdOf, isGuestGone, partOf, remoteLayerId, shareRelayId } fr
 import type { StudioState } from '../../runtime';
 import { type CanvasChange, changeEveryCanvas } from '../../scenes';
 import { guestChannelId, restingChannelsOf } from '../../sound';
-import { isGuestShown } from './guestLayers';
+import { everyGuestLayer, isGuestShown, withGuestOut } from './guestLayers';
 
 /** By then, the service has noticed that the connection of somebody who has joined again is gone. */
 const NOTICED_WITHIN_MS = 60_000;
@@ -10,7 +10,12 @@ const NOTICED_WITHIN_MS = 60_000;
 const REPORTS_WITHIN_MS = 5000;
 
 /** The ids of one person's relays: the one that they had, and the one with which they are back. */
-export type Comeback = { before: string; now: string };
+export type Comeback = {
+  before: string;
+  now: string;
+  /** The operator has taken them out of the picture since they are back. */
+  isTakenOut: boolean;
+};
 
 /**
  * Finds somebody who is back with a new contribution. One account may join with several devices, so whoever is still
@@ -30,14 +35,15 @@ export const findComeback = (state: StudioState): Comeback | undefined => {
     const before = Object.entries(metGuests).findLast(
       ([id, met]) => met.userId === userId && met.productionId === productionId && !isHere(id) && !isOtherDevice(id),
     );
-    if (before) return { before: before[0], now };
+    const isTakenOut = everyGuestLayer(state).some(({ relayId, awaits }) => relayId === now && awaits === 'operator');
+    if (before) return { before: before[0], now, isTakenOut };
   }
   return undefined;
 };
 
 /** Their layers, and those of the screen that they shared, go to the relay with which they are back. */
 export const withLayersBack =
-  ({ before, now }: Comeback): CanvasChange =>
+  ({ before, now, isTakenOut }: Comeback): CanvasChange =>
   (canvas) => {
     const relayIds = new Map([
       [before, now],
@@ -52,7 +58,7 @@ export const withLayersBack =
     const replaced = new Set(theirs.map(({ relayId = '' }) => (isOldHidden ? relayId : relayIds.get(relayId))));
     const others = canvas.remoteSources.filter(({ relayId }) => !replaced.has(relayId));
     const kept = new Set(others.map(({ id }) => id));
-    return {
+    const changed = {
       ...canvas,
       remoteSources: others.map((layer) => {
         const relayId = relayIds.get(layer.relayId ?? '');
@@ -62,6 +68,7 @@ export const withLayersBack =
         .filter((id) => kept.has(id) || !canvas.remoteSources.some((layer) => layer.id === id))
         .map(idNow),
     };
+    return isTakenOut ? withGuestOut(changed, now, 'operator') : changed;
   };
 
 /** They keep their place, their volume, and what is noted about them. */
