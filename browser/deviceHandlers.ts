@@ -1,7 +1,6 @@
 import { normalizeAxiosError } from '../host/api/failures';
+import { askTwice } from '../host/network/askTwice';
 import type { Shared } from '../host/shared';
-
-const HEALTH_WITHIN_MS = 3000;
 
 type Given = Pick<Shared, 'bridge' | 'clients'>;
 
@@ -23,7 +22,7 @@ export const registerDeviceHandlers = ({ bridge, clients }: Given): void => {
     const answer = { checkedAt: Date.now(), source: 'web' };
     try {
       // Ask the server each time, because a cached answer also comes without a network.
-      await clients.userAxios('auth/get-varnelo-key', { timeoutMs: HEALTH_WITHIN_MS });
+      await askTwice((timeoutMs) => clients.userAxios('auth/get-varnelo-key', { timeoutMs }));
       return { ...answer, online: true, latencyMs: Math.round(performance.now() - startedAt) };
     } catch (failure) {
       return { ...answer, online: false, latencyMs: null, error: normalizeAxiosError(failure) };

@@ -181,6 +181,8 @@ test('whatever the service says of the account, a broadcast continues, and quest
   await refresh();
   await refresh();
   expect(await page.getByText('You will have to sign in again').count()).toBe(0);
+  // The session ends only if the service gives a reason, which not every one does. The next scenario is about those.
+  await service.bePlain([]);
   await service.refuse({ path: 'auth/refresh' }, { status: 401 });
   await askToRefresh();
   await page.getByText('You will have to sign in again').waitFor();
@@ -190,5 +192,25 @@ test('whatever the service says of the account, a broadcast continues, and quest
   expect(await service.requests('webrtc/owner-ingest')).toHaveLength(1);
   expect(receiver.process.exitCode).toBeNull();
   await endVero(page);
+  await page.getByLabel('Password').waitFor();
+});
+
+test('a sign-in that is refused without a reason is reported on air, and replaced after the show', async ({
+  enter,
+}) => {
+  const { page, service, computer } = await enter({ production: SMALL_PICTURE, plain: ['refusal'] });
+  const hall = await addRtmpServer(page, computer, 'Hall');
+  await hall.listen();
+  await goVero(page);
+  await service.refuse({ path: 'auth/refresh', times: 100 }, { status: 401, message: 'Unauthorized' });
+  await page.getByRole('button', { name: 'Account menu' }).click();
+  await page.getByRole('menuitem', { name: 'Refresh profile' }).click();
+  // One refusal could come from a gateway that restarts.
+  await page.getByText('Your sign-in was refused').waitFor({ timeout: 100_000 });
+  const signInAgain = page.getByRole('button', { name: 'Sign in again' });
+  expect(await signInAgain.count()).toBe(0);
+  expect(await destinationChips(page)).toEqual(['Vero']);
+  await endVero(page);
+  await signInAgain.click();
   await page.getByLabel('Password').waitFor();
 });

@@ -106,6 +106,8 @@ test('a guest stays on Vero while muted, is back after a crash of the page, and 
     () => shown(next),
     (sources) => sources.map(({ relayId }) => relayId).join() === `production:${back.id}`,
   );
+  // The operator has muted her, and has not taken it back.
+  await next.getByRole('button', { name: 'Unmute Ada', exact: true }).waitFor();
 });
 
 test('a scheduled webinar keeps its link through a rehearsal, and its audience sees and hears the show', async ({

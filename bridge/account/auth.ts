@@ -20,6 +20,8 @@ export type AuthFailure = Partial<Omit<Failure, 'ok'>> & {
   noSession?: true;
   /** The saved sign-in was refused, but perhaps not by the service: a network's sign-in page answers like this, too. */
   wasRefused?: boolean;
+  /** The answer was a web page, or came after a redirect. So it is probably the network's, and not the service's. */
+  isFromNetwork?: boolean;
   /** Somebody has signed in or out meanwhile, so this answer changed nothing. */
   stale?: true;
   token?: '';

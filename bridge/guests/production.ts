@@ -94,6 +94,7 @@ export type ContributionRecord = More &
     userId?: string;
     label?: string;
     createdAt?: string;
+    lastSeenAt?: string;
     sourceType?: 'camera' | 'screen' | 'obs';
     status?: 'connecting' | 'vero' | 'muted' | 'disconnected' | 'revoked';
     admissionStatus?: AdmissionStatus;

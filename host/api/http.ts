@@ -14,7 +14,11 @@ type Given = ApiOptions & {
   /** A browser cancels a page's requests when the page closes. This keeps a request alive, which must then be small. */
   outlivesPage?: boolean;
 };
-export type ApiAnswer = { status: number; data: unknown };
+export type ApiAnswer = {
+  status: number;
+  /** Missing if the answer was a web page, or a text from another address. Neither of them is the service's. */
+  data?: unknown;
+};
 
 const UNREACHABLE = 'The VarNelo server cannot be reached. Check your internet connection and try again.';
 const TIMED_OUT = 'The VarNelo server did not answer in time. Please try again.';
@@ -35,10 +39,10 @@ const isWebPage = (text: string) => /^\s*</.test(text);
 
 export const isSuccess = (status: number): boolean => status >= 200 && status < 300;
 
-const decode = (text: string, { status, headers }: Response): unknown => {
+const decode = (text: string, { status, headers, redirected }: Response): unknown => {
   // The operator must not see a proxy's error page as a message.
-  if (isWebPage(text)) return '';
-  if (!text || !headers.get('content-type')?.includes('json')) return text;
+  if (isWebPage(text)) return undefined;
+  if (!text || !headers.get('content-type')?.includes('json')) return redirected ? undefined : text;
   try {
     return JSON.parse(text);
   } catch (cause) {

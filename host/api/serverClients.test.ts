@@ -97,6 +97,12 @@ test('the error page of a proxy is not shown as a message', async () => {
   expect(normalizeAxiosError(failure)).toBe('The VarNelo server refused the request (status 502).');
 });
 
+test('a text from another address is not taken for an answer of the service', async () => {
+  server.answers['POST things'] = () => ({ status: 307, location: '/portal' });
+  server.answers['POST portal'] = () => ({ status: 405, body: 'Method Not Allowed' });
+  expect(await server.clients().userApiStatus('things', { method: 'POST' })).toEqual({ status: 405, data: undefined });
+});
+
 test('an incomplete answer counts as unreadable, whatever its status', async () => {
   server.answers['GET things'] = () => ({ body: { things: [1, 2, 3] }, cutOff: true });
   const { userApiStatus } = server.clients();

@@ -112,8 +112,9 @@ export const createAccountSession = (kept: KeptSignIn) => {
     const wasRefused = status >= 400 && status < 500 && !saysNothing;
     const authInvalid = wasRefused && isOwnAnswer(data);
     if (authInvalid) leave();
-    const { message, title } = fieldsOf(data);
-    return { ok: false, status, authInvalid, wasRefused, message: firstText(message, title) || 'Refresh failed.' };
+    const { message: words, title } = fieldsOf(data);
+    const message = firstText(words, title) || 'Refresh failed.';
+    return { ok: false, status, authInvalid, wasRefused, isFromNetwork: data === undefined, message };
   };
 
   const refresh = async (): Promise<AuthAnswer<SessionTokens>> => {

@@ -187,30 +187,36 @@ describe('staying signed in', () => {
     { status: 401, kept: false, isRefused: true },
     { status: 400, kept: false, isRefused: true },
     { status: 401, kept: true, isRefused: true, body: 'Unauthorized' },
+    { status: 401, kept: true, isRefused: true, body: '' },
     { status: 408, kept: true },
     { status: 426, kept: true },
     { status: 429, kept: true },
     { status: 503, kept: true },
     { status: 201, kept: true },
-    { status: 403, kept: true, isRefused: true, body: '<html>This network asks you to sign in.</html>' },
-  ])('a renewal answered with $status $body keeps the session: $kept', async ({ status, kept, isRefused, body }) => {
-    await startHost().signIn(ines.email);
-    const host = startHost();
-    let signedOut = false;
-    host.account.onSignedOut(() => {
-      signedOut = true;
-    });
-    server.answers['POST auth/refresh'] = () => ({ status, body: body ?? { title: 'No' } });
-    expect(await host.ask('auth:restore-session')).toMatchObject({
-      ok: false,
-      status,
-      authInvalid: !kept,
-      wasRefused: isRefused === true,
-    });
-    expect(signedOut).toBe(!kept);
-    server.answers['POST auth/refresh'] = () => signedInAs(ines);
-    expect(await startHost().ask('auth:restore-session')).toMatchObject(kept ? { ok: true } : { noSession: true });
-  });
+    { status: 403, kept: true, isRefused: true, body: '<html>Sign in to this network.</html>', isPage: true },
+  ])(
+    'a renewal answered with $status $body keeps the session: $kept',
+    async ({ status, kept, isRefused, ...given }) => {
+      const { body, isPage = false } = given;
+      await startHost().signIn(ines.email);
+      const host = startHost();
+      let signedOut = false;
+      host.account.onSignedOut(() => {
+        signedOut = true;
+      });
+      server.answers['POST auth/refresh'] = () => ({ status, body: body ?? { title: 'No' } });
+      expect(await host.ask('auth:restore-session')).toMatchObject({
+        ok: false,
+        status,
+        authInvalid: !kept,
+        wasRefused: isRefused === true,
+        isFromNetwork: isPage,
+      });
+      expect(signedOut).toBe(!kept);
+      server.answers['POST auth/refresh'] = () => signedInAs(ines);
+      expect(await startHost().ask('auth:restore-session')).toMatchObject(kept ? { ok: true } : { noSession: true });
+    },
+  );
 
   test.each([
     { call: 'GET auth/get-varnelo-key', reply: { status: 403, body: { message: 'Not from here.' } } },

@@ -99,6 +99,22 @@ test('any answer means that the server can be reached', async () => {
     });
 });
 
+test('one late answer does not mean "offline", but no answer does', async () => {
+  let questions = 0;
+  const server = createServer((_request, response) => {
+    questions += 1;
+    if (questions > 1) response.end();
+  });
+  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
+  ends.push(() => server.close());
+  const { port } = server.address() as AddressInfo;
+  const silentPort = await startSilentServer();
+  const [late, silent] = await Promise.all(
+    [port, silentPort].map((at) => askHost('network:health', {}, wired, `http://127.0.0.1:${at}/healthz`)),
+  );
+  expect([late?.answer, silent?.answer]).toMatchObject([{ online: true }, { online: false }]);
+}, 10_000);
+
 test('a failed test is logged without the path, which may contain a key', async () => {
   const { warnings } = await askHost('network:test-rtmp', { serverUrl: 'rtmp://127.0.0.1:1/live/my-key' }, wired);
   expect(warnings).toEqual([expect.stringMatching(/host=127\.0\.0\.1 port=1 secure=false message=/)]);

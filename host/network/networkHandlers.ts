@@ -3,10 +3,10 @@ import type { NetworkHealthAnswer } from '../../bridge/app/network';
 import type { ServerUrls } from '../config/serverUrls';
 import type { HostLog } from '../hostLog/hostLog';
 import type { Shared } from '../shared';
+import { askTwice } from './askTwice';
 import { connectionFailureText } from './connectionFailure';
 import { probeRtmpEndpoint } from './rtmpProbe';
 
-const HEALTH_TIMEOUT_MS = 3000;
 const PROBE_TIMEOUT_MS = 4000;
 /** Tells the page that the host made this measurement. */
 const SOURCE = 'host';
@@ -36,11 +36,13 @@ export const registerNetworkDiagnosticsHandlers = (given: Given): void => {
     });
     if (!hasNetwork()) return answer({ online: false, latencyMs: null, error: 'No active network interface' });
     try {
-      await fetch(healthAddress(), {
-        method: 'HEAD',
-        headers: { 'cache-control': 'no-store' },
-        signal: AbortSignal.timeout(HEALTH_TIMEOUT_MS),
-      });
+      await askTwice((withinMs) =>
+        fetch(healthAddress(), {
+          method: 'HEAD',
+          headers: { 'cache-control': 'no-store' },
+          signal: AbortSignal.timeout(withinMs),
+        }),
+      );
       return answer({ online: true, latencyMs: Date.now() - startedAt });
     } catch (failure) {
       return answer({

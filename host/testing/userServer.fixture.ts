@@ -7,7 +7,7 @@ import { resolveUrls } from '../config/serverUrls';
 
 export type Asked = { call: string; headers: IncomingHttpHeaders; body: Fields };
 /** `cutOff`: the connection ends in the middle of the body, without any sign of its real length. */
-export type Reply = { status?: number; body?: unknown; cutOff?: true } | 'swallowed';
+export type Reply = { status?: number; location?: string; body?: unknown; cutOff?: true } | 'swallowed';
 type Answering = (asked: Asked) => Reply | Promise<Reply>;
 
 export const tokenFor = (payload: Fields): string =>
@@ -42,7 +42,10 @@ export const startUserServer = async (answers: Record<string, Answering> = {}) =
       return;
     }
     const isText = typeof reply.body === 'string';
-    response.writeHead(reply.status ?? 200, { 'content-type': isText ? 'text/html' : 'application/json' });
+    response.writeHead(reply.status ?? 200, {
+      'content-type': isText ? 'text/html' : 'application/json',
+      ...(reply.location && { location: reply.location }),
+    });
     const content = isText ? String(reply.body) : JSON.stringify(reply.body ?? {});
     response.end(reply.cutOff ? content.slice(0, -3) : content);
   });

@@ -41,6 +41,33 @@ test('an answer has only what every service sends, and a decision only what was 
   expect(asList((await list()).contributions)[0]).toMatchObject({ remoteAudioMuted: true, tallyState: 'program' });
 });
 
+test('whoever joins again is somebody new, and what they had before stays as it was', async () => {
+  await service.steer('plain', { differences: 'fresh' });
+  const opened = await service.user('POST', 'productions', {}, host);
+  const production = `productions/${asFields(opened.body.production).id}`;
+  const invited = await service.user('POST', `${production}/invites`, {}, host);
+  const inviteCode = asFields(invited.body.invite).code;
+  const ana = asText((await service.steer('accounts')).body.accessToken);
+  const join = async () => {
+    const given = { inviteCode, sourceType: 'camera', label: 'Ana', deviceId: 'laptop' };
+    const { body } = await service.user('POST', 'productions/contributions/join', given, ana);
+    return asText(asFields(body.contribution).id);
+  };
+  const first = await join();
+  const decide = (what: string, body: object) =>
+    service.user('PATCH', `${production}/contributions/${first}/${what}`, body, host);
+  await decide('admission', { status: 'approved' });
+  await decide('controls', { audioMuted: true });
+
+  const second = await join();
+  const { body } = await service.user('GET', `${production}/contributions`, undefined, host);
+  expect(body.contributions).toMatchObject([
+    { id: first, admissionStatus: 'approved', remoteAudioMuted: true, status: 'connecting' },
+    { id: second, admissionStatus: 'pending', remoteAudioMuted: false, status: 'connecting' },
+  ]);
+  expect(second).not.toBe(first);
+});
+
 test('a refusal is a text, and nothing changes for the programs of the service', async () => {
   await service.steer('plain', { differences: 'refusal' });
   const refused = await service.user('GET', 'productions/0123/invites', undefined, 'nobody');

@@ -215,9 +215,11 @@ export const createContributions = ({ store, accounts, invites, presence, stream
       const production = checkInvite(invite, account, device);
       const label = asText(given.label).slice(0, 80) || account.fullName || account.nickname;
       const client = asText(given.client).slice(0, 40);
-      const place = findOwnPlace(invite, account, production, device);
-      if ((!place || place.endReason) && placesOf(invite, account).length >= MOST_PLACES)
+      const own = findOwnPlace(invite, account, production, device);
+      if ((!own || own.endReason) && placesOf(invite, account).length >= MOST_PLACES)
         throw new Refusal(409, 'You have joined on three devices already. Leave on one of them first.');
+      // A newcomer takes over nothing. The earlier contribution stays until its silence is noticed.
+      const place = plain.has('fresh') ? undefined : own;
       const earlier = of(production.id).filter(({ userId }) => userId === account.id);
       const declined = earlier.filter((one) => one.endReason === 'declined' && isOfThisShow(one, production));
       // The room has closed since, and opened again. The host should not let them in among all the others.
@@ -227,7 +229,7 @@ export const createContributions = ({ store, accounts, invites, presence, stream
       const autoApproved = letsIn(invite, account) && !isRenamed(invite, place, label);
       const wasInside = invite.webinarRole !== undefined && known?.admissionStatus === 'approved';
       const isAdmitted = autoApproved || isLetIn(invite, production) || wasInside || isForgiven(earlier.at(-1), label);
-      const isStillHere = !plain.has('fresh') && known && (!known.endReason || hasJustLeft(known));
+      const isStillHere = known && (!known.endReason || hasJustLeft(known));
       const joined = { ...device, label, sourceType, client, inviteId: invite.id, endReason: null, endedAt: undefined };
       const contribution =
         isStillHere && (known.admissionStatus === 'approved' || !isAdmitted)

@@ -1,6 +1,6 @@
 import { GapNotice, MissedNotices, RecoveryBanner, VeroFailureModal } from '../studio/broadcast';
 import type { StudioNotice, StudioState, VeroFailure } from '../studio/runtime';
-import { AfterwardsNotice, CornerNotice } from '../studio/workspace';
+import { AfterwardsNotice, CornerNotice, RefusedSignInNotice } from '../studio/workspace';
 import { NoticeStack } from '../ui';
 import { SampleStudio } from './sampleStudio';
 
@@ -43,6 +43,18 @@ export const Alerts = () => (
     </main>
   </SampleStudio>
 );
+
+const refusedSignIn = (isRecordingLocal: boolean) => () => (
+  <SampleStudio state={{ isRecordingLocal }}>
+    <main>
+      <NoticeStack>
+        <RefusedSignInNotice onSignInAgain={nothing} />
+      </NoticeStack>
+    </main>
+  </SampleStudio>
+);
+export const RefusedSignIn = refusedSignIn(false);
+export const RefusedDuringShow = refusedSignIn(true);
 
 const failed = (veroFailure: VeroFailure) => () => (
   <SampleStudio state={{ veroFailure }}>

@@ -105,6 +105,7 @@ export const SampleStudio = ({ state, children }: { state: Partial<StudioState>;
       standIn(useAccount, {
         actions: { refreshAll: refreshed as never, refreshUserProfile: refreshed as never },
         pendingEmail: createStore<undefined>(undefined) as never,
+        isRefused: createStore(true),
       });
       standIn(useBroadcast, { actions: { dismissVeroGap: () => {} } });
       standIn(

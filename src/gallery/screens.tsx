@@ -103,6 +103,8 @@ export const screens: Record<string, ComponentType> = {
   'dialog-hub-server': destinations.HubServer,
 
   'notices-broadcast': broadcast.Alerts,
+  'notice-sign-in-refused': broadcast.RefusedSignIn,
+  'notice-sign-in-refused-on-air': broadcast.RefusedDuringShow,
   'notices-guests': guests.GuestNotices,
   'dialog-invite': guests.InviteGuests,
   'dialog-join': contributor.Join,

@@ -20,7 +20,14 @@ import { ShareSoundHint, SourceDialogs } from './sources';
 import { ContactSupport, SupportNotice } from './support';
 import { RoomQuestion, ScreenPicker } from './webinar';
 import { WebOverlayInteractWindow } from './webOverlays';
-import { AfterwardsNotice, NoticeDialog, ShowNotices, StudioSettlingGate, StudioShell } from './workspace';
+import {
+  AfterwardsNotice,
+  NoticeDialog,
+  RefusedSignInNotice,
+  ShowNotices,
+  StudioSettlingGate,
+  StudioShell,
+} from './workspace';
 
 export type StudioProps = {
   session: StudioSession;
@@ -88,6 +95,7 @@ const Workspace = ({ runtime, onLogout, asksAfterwards }: WorkspaceProps): React
     <HandleModal />
     <NoticeStack>
       <AfterwardsNotice asks={asksAfterwards} />
+      <RefusedSignInNotice onSignInAgain={onLogout} />
       <ShowNotices />
       <ShareSoundHint />
       <SupportNotice />

@@ -469,7 +469,7 @@ export const createStudioRuntime = ({
       return Promise.race([refreshed, new Promise<false>((goOn) => setTimeout(goOn, PLATFORMS_WITHIN_MS, false))]);
     },
   });
-  open(useAccount, { actions: account, pendingEmail: account.pendingEmail, dispose: account.dispose });
+  open(useAccount, { ...account, actions: account });
   const watermark = createWatermark({
     store,
     host: bridge.watermark,

@@ -13,14 +13,17 @@ const EXPIRED = endingIn(-3600);
 const RENEWED = endingIn(7200);
 const unreachable = { ok: false, transient: true };
 const rejected = { ok: false, authInvalid: true };
+const refused = { ok: false, wasRefused: true };
 const renewed = { ok: true, token: RENEWED, user: { ...ines, fullName: 'Ines Moreau' } };
 
-const studioWith = (token: string, session: object, profile: RefreshResult) => {
+/** `session` may list the answers to several renewals. The last one is then given for good. */
+const studioWith = (token: string, session: object | readonly object[], profile: RefreshResult) => {
+  const answers = [session].flat();
   const store = createStore(createDefaultStudioState(null));
   const seen = { sessionCalls: 0, profileCalls: 0, isSignedOut: false, platformsAskedWith: '' };
   const refreshSession = async () => {
     seen.sessionCalls += 1;
-    return session;
+    return answers.length > 1 ? answers.shift() : answers[0];
   };
   const { dispose, ...account } = createAccountRefresh({
     store,
@@ -86,6 +89,34 @@ test('a token is renewed shortly before it expires, and not earlier', async () =
   expect(seen.sessionCalls).toBe(0);
   await vi.advanceTimersByTimeAsync(1_000_000);
   expect(seen.sessionCalls).toBe(1);
+});
+
+test.each([
+  { name: 'a service that gives no reason', answers: [refused], isTold: true },
+  { name: 'a gateway that restarts', answers: [refused, refused, renewed], isTold: false },
+  { name: 'a gateway that restarts twice', answers: [refused, refused, unreachable, refused, renewed], isTold: false },
+  { name: "a network's sign-in page", answers: [{ ...refused, isFromNetwork: true }], isTold: false },
+])('the operator learns of refusals that go on, and stays signed in: $name', async ({ answers, isTold }) => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { seen, isRefused, refreshAll } = studioWith(endingIn(100), answers, unreachable);
+  const told: boolean[] = [];
+  isRefused.subscribe(() => told.push(isRefused.getState()));
+  await refreshAll();
+  await vi.advanceTimersByTimeAsync(10 * 60_000);
+  expect(told).toEqual(isTold ? [true] : []);
+  expect(seen.isSignedOut).toBe(false);
+});
+
+test('once the sign-in is renewed after all, nothing is said of refusals', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { isRefused, refreshAll } = studioWith(GOOD, [refused, refused, refused, unreachable, renewed], unreachable);
+  await refreshAll();
+  await vi.advanceTimersByTimeAsync(100_000);
+  expect(isRefused.getState()).toBe(true);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(isRefused.getState()).toBe(false);
 });
 
 test('the start refreshes the profile once, without a new sign-in, and a failed step does not stop the others', async () => {

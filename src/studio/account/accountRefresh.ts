@@ -33,6 +33,8 @@ export type PendingEmail = {
 };
 
 const LOOK_EVERY_MS = 30_000;
+/** A gateway that restarts may refuse everything for a moment. Three refusals in a row last longer. */
+const REFUSAL_PASSES_WITHIN_MS = 50_000;
 /** A refusal this soon after a renewal has another reason than the token. */
 const RENEWED_LATELY_MS = 60_000;
 
@@ -42,6 +44,16 @@ export const createAccountRefresh = (given: Given) => {
   let running: Promise<RefreshResult> | undefined;
   let renewedAt = Number.NEGATIVE_INFINITY;
   let refusedToken = '';
+  /** When the service began to refuse the renewal without a reason. Any other answer ends that. */
+  let refusedSince: number | undefined;
+  /** The service goes on refusing. Nobody is signed out, because the answer may come from the network. */
+  const isRefused = createStore(false);
+
+  const noteRefusal = (refused: boolean) => {
+    refusedSince = refused ? (refusedSince ?? performance.now()) : undefined;
+    if (refusedSince !== undefined && performance.now() - refusedSince >= REFUSAL_PASSES_WITHIN_MS)
+      isRefused.update(() => true);
+  };
 
   const tokenInHand = (offered = '') => {
     const token = offered || tokens.getToken() || given.session().token;
@@ -67,8 +79,10 @@ export const createAccountRefresh = (given: Given) => {
     const answer = await bridge.auth.refreshSession().catch(() => undefined);
     // If somebody signed in or out during the request, keep the new session.
     if (tokens.getToken() !== token) return { ok: true, token: tokens.getToken() };
+    noteRefusal(answer?.ok === false && answer.wasRefused === true && !answer.authInvalid && !answer.isFromNetwork);
     if (answer?.ok && answer.token) {
       renewedAt = performance.now();
+      isRefused.update(() => false);
       tokens.setSession(answer.token, answer.user);
       adopt({ token: answer.token, user: answer.user });
       addLog('[refresh] authentication session renewed');
@@ -77,6 +91,7 @@ export const createAccountRefresh = (given: Given) => {
     // The session also ends if the token was refused and there is nothing to renew it with.
     if (answer && !answer.ok && (answer.authInvalid || (answer.noSession && token === refusedToken))) {
       addLog('[refresh] refresh token was rejected; signing out');
+      isRefused.update(() => false);
       given.onAuthInvalid();
       return { ok: false, token: '' };
     }
@@ -130,7 +145,8 @@ export const createAccountRefresh = (given: Given) => {
 
   /** Renews the token in time. With an expired one, a long broadcast could not be changed, recovered or ended. */
   const timer = setInterval(() => {
-    if (['near-expiry', 'expired'].includes(tokens.classify())) refreshSession();
+    const isDue = ['near-expiry', 'expired'].includes(tokens.classify());
+    if (isDue || refusedSince !== undefined || isRefused.getState()) refreshSession();
   }, LOOK_EVERY_MS);
 
   return {
@@ -140,10 +156,11 @@ export const createAccountRefresh = (given: Given) => {
     /** Refreshes the profile without the platforms, which may take half a minute to answer. */
     refreshUserProfile: (): Promise<StepResult> => refreshProfile(''),
     pendingEmail: createStore<PendingEmail | undefined>(undefined),
+    isRefused,
     dispose: () => clearInterval(timer),
   };
 };
 type Account = ReturnType<typeof createAccountRefresh>;
 export const useAccount = createArea<
-  Pick<Account, 'pendingEmail'> & { actions: Omit<Account, 'dispose' | 'pendingEmail'> }
+  Pick<Account, 'pendingEmail' | 'isRefused'> & { actions: Omit<Account, 'dispose' | 'pendingEmail' | 'isRefused'> }
 >('account');

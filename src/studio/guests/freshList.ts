@@ -26,6 +26,7 @@ import {
   type RelayRecord,
   shareScreenRelay,
   slotRelayId,
+  withFields,
 } from '../remote';
 import type { StudioState } from '../runtime';
 import { reconcileGuestAudioChannels } from '../sound';
@@ -70,13 +71,25 @@ type Given = {
 export const named = (relay: GuestRecord, name: string | undefined): GuestRecord =>
   name ? { ...relay, name, guestName: name } : relay;
 
+/** By the clock of this computer: the newest sign of any guest tells what time it is at the service. */
+const lastSeenAt = (relay: RelayRecord, contributions: readonly ContributionRecord[]): number | undefined => {
+  const signs = contributions.map((one) => ({ id: one.id, at: Date.parse(one.lastSeenAt ?? '') || 0 }));
+  const { at = 0 } = signs.find(({ id }) => id === relay.contributionId) ?? {};
+  return at ? Date.now() - Math.max(...signs.map((sign) => sign.at)) + at : undefined;
+};
+
 /** Guests whose connection is lost, with their last record. Guests who left on purpose are in neither list. */
-const absentAfter = ({ relays, absentGuests }: GuestState, known: readonly RelayRecord[]): RelayRecord[] => {
+const absentAfter = (
+  { relays, absentGuests }: GuestState,
+  known: readonly RelayRecord[],
+  contributions: readonly ContributionRecord[],
+): RelayRecord[] => {
   const isKnown = (id: string, isDeparted: boolean) =>
     known.some((relay) => relay.id === id && (relay.departed === true) === isDeparted);
   const lost = relays.filter(({ id }) => isKnown(id, true));
   const away = absentGuests.filter(({ id }) => !isKnown(id, false));
-  return lost.length === 0 && away.length === absentGuests.length ? absentGuests : [...away, ...lost];
+  if (lost.length === 0 && away.length === absentGuests.length) return absentGuests;
+  return [...away, ...lost.map((relay) => withFields(relay, { lastSeenAt: lastSeenAt(relay, contributions) }))];
 };
 
 /** Drops the names of guests who cannot come back. */
@@ -198,7 +211,7 @@ export const withFreshList = <State extends KnownGuests>(
   const next = {
     relays: isSameList ? state.relays : relays,
     isGuestListRead: true,
-    absentGuests: absentAfter(state, listedGuests),
+    absentGuests: absentAfter(state, listedGuests, contributions),
     guestNames: namesOf(state, listedGuests),
     ...reconcileGuestAudioChannels(relays, state),
     remoteProduction,

@@ -20,8 +20,8 @@ type Given = {
 };
 
 /** The operator's actions on the replay buffer. Each shows its own result or error, and none throws. */
-export const createClipActions = ({ store, save, library, buffer, storage, notices, addLog }: Given) => ({
-  startReplayBuffer: async (): Promise<void> => {
+export const createClipActions = ({ store, save, library, buffer, storage, notices, addLog }: Given) => {
+  const startReplayBuffer = async (): Promise<void> => {
     if (!save)
       return notices.showNoticeModal({ title: 'Replay buffer unavailable', text: 'This Studio cannot save clips.' });
     if (store.getState().isReplayRunning) return;
@@ -33,10 +33,10 @@ export const createClipActions = ({ store, save, library, buffer, storage, notic
       addLog(`[clip] replay buffer could not start: ${text}`);
       notices.showNoticeModal({ title: 'Replay buffer could not start', text });
     }
-  },
+  };
 
   /** Returns whether a clip was saved. */
-  saveReplayClip: async (): Promise<boolean> => {
+  const saveReplayClip = async (): Promise<boolean> => {
     const answer = (notice: StudioNotice) => {
       notices.closeNoticeModal(SAVING);
       notices.showNoticeModal(notice);
@@ -55,13 +55,21 @@ export const createClipActions = ({ store, save, library, buffer, storage, notic
     const { mimeType, fragments } = await buffer.mediaUntilNow();
     const earlier = selectClipRuns(fragments, seconds, performance.now());
     const newest = earlier.pop();
-    if (!newest)
+    if (!newest) {
+      const { isVero, isReplayRunning } = store.getState();
+      if (isReplayRunning)
+        return refuse('Clip unavailable', 'There is nothing to save yet. Try again after a few seconds.');
+      if (!isVero)
+        return refuse(
+          'Clip unavailable',
+          'There is nothing to save yet. Go live, or start the replay buffer under Clips, and try again after a few seconds.',
+        );
+      void startReplayBuffer();
       return refuse(
         'Clip unavailable',
-        store.getState().isReplayRunning
-          ? 'There is nothing to save yet. Try again after a few seconds.'
-          : 'There is nothing to save yet. Go live, or start the replay buffer under Clips, and try again after a few seconds.',
+        'The replay buffer had stopped. It is starting again. Try again after a few seconds.',
       );
+    }
     if (mimeType.startsWith('video/webm'))
       return refuse(
         'Replay unavailable in this browser',
@@ -82,5 +90,7 @@ export const createClipActions = ({ store, save, library, buffer, storage, notic
       addLog(`[clip] ${text}`);
       return refuse('Clip failed', text);
     }
-  },
-});
+  };
+
+  return { startReplayBuffer, saveReplayClip };
+};

@@ -633,16 +633,17 @@ test("if the buffer's recorder fails, its old content is never saved as the last
   await pass();
   recorders[0]?.stop();
   await pass();
-  // It restarts by itself, once.
+  // It restarts by itself, but not again and again.
   expect([store.getState().isReplayRunning, recorders.length]).toEqual([true, 2]);
   recorders[1]?.stop();
-  await pass(60_000);
+  await pass(50_000);
+  expect([store.getState().isReplayRunning, recorders.length]).toEqual([false, 2]);
   await saveReplayClip();
   expect([store.getState().replayAvailable, notice()?.title]).toEqual([false, 'Clip unavailable']);
   patch(store, { isVero: false });
   startReplayBuffer();
   await pass();
-  recorders[2]?.stop();
+  recorders.at(-1)?.stop();
   await pass();
   expect([notice()?.title, seen.held]).toEqual(['Replay buffer could not start', 0]);
 });
@@ -659,6 +660,37 @@ test('a buffer that got no picture in time is empty: the start of the show is ne
   saveReplayClip();
   await pass(2000);
   expect([store.getState().replayAvailable, notice()?.title]).toEqual([false, 'Clip unavailable']);
+});
+
+test('a buffer that fails when the show begins is started again until it runs, and at once by "Save replay"', async () => {
+  const { saveReplayClip, goVero, store, recorders, seen, notice } = setUp();
+  const isRunning = () => store.getState().isReplayRunning;
+  goVero();
+  await pass(10_200);
+  expect([recorders.length, isRunning()]).toEqual([2, true]);
+  await pass(10_200);
+  expect([recorders.length, isRunning()]).toEqual([2, false]);
+  await saveReplayClip();
+  expect(notice()?.text).toMatch(/^The replay buffer had stopped/);
+  await pass();
+  expect([recorders.length, isRunning()]).toEqual([3, true]);
+  await pass(10_200);
+  expect([recorders.length, isRunning()]).toEqual([3, false]);
+  await pass(60_000);
+  recorders[3]?.give(box('moov') + box('mdat', 'goal'));
+  await pass();
+  saveReplayClip();
+  await pass(2000);
+  expect([seen.clips.length, notice()?.title]).toEqual([1, 'Clip saved']);
+
+  // Off air, nothing starts by itself.
+  recorders[3]?.stop();
+  await pass();
+  recorders[4]?.stop();
+  await pass();
+  patch(store, { isVero: false });
+  await pass(120_000);
+  expect([recorders.length, isRunning()]).toEqual([5, false]);
 });
 
 test('a buffer that stays empty is stopped; one in WebM fills, but cannot be saved', async () => {

@@ -9,7 +9,7 @@ import { openReplaySource } from './replaySource';
 const STARTS_WITHIN_MS = 10_000;
 /** A fragment lasts a second. */
 const NEXT_FRAGMENT_WITHIN_MS = 1500;
-/** A recorder that fails again within this time is not restarted: it would fail again and again. */
+/** A buffer that fails again within this time rests for as long: it would fail again and again. */
 const AGAIN_AFTER_MS = 60_000;
 
 /** Within this time, people look for the last goal of the show, and not for something of their new recording. */
@@ -57,7 +57,9 @@ export const createReplayBuffer = ({ store, openStream, Recorder, lent, addLog }
     wake();
   };
 
+  let startingAgain: ReturnType<typeof setTimeout> | undefined;
   const stop = () => {
+    clearTimeout(startingAgain);
     if (stopRunning) stoppedAt = Date.now();
     stopping = stopRunning?.() ?? stopping;
     stopRunning = undefined;
@@ -71,16 +73,17 @@ export const createReplayBuffer = ({ store, openStream, Recorder, lent, addLog }
   };
 
   let gaveUpAt = -Infinity;
-  /** During a broadcast the buffer starts again, unless it has just done so. */
+  /** During a broadcast the buffer starts again: at once, or after a rest if it had just done so. */
   const giveUp = () => {
-    addLog('[clip] the replay recorder stopped unexpectedly.');
     // Drop what was buffered: it would be saved as "the last seconds", however old.
     forget();
     stop();
-    const isFirst = performance.now() - gaveUpAt > AGAIN_AFTER_MS;
+    const restMs = performance.now() - gaveUpAt > AGAIN_AFTER_MS ? 0 : AGAIN_AFTER_MS;
     gaveUpAt = performance.now();
-    if (isFirst && isBroadcasting(store.getState()))
-      start().catch((error) => addLog(`[clip] the replay buffer did not start again: ${messageOf(error)}`));
+    startingAgain = setTimeout(() => {
+      if (isBroadcasting(store.getState()))
+        start().catch((error) => addLog(`[clip] the replay buffer did not start again: ${messageOf(error)}`));
+    }, restMs);
   };
 
   /** Resolves when the first fragment has arrived, or when the buffer is stopped. */
@@ -97,6 +100,7 @@ export const createReplayBuffer = ({ store, openStream, Recorder, lent, addLog }
       let isBroken = false;
       const onBroken = () => {
         isBroken = true;
+        addLog('[clip] the replay recorder stopped unexpectedly.');
         giveUp();
       };
       const onFragment = (fragment: FedFragment) => keep(media, fragment);
@@ -112,11 +116,7 @@ export const createReplayBuffer = ({ store, openStream, Recorder, lent, addLog }
       if (held.fragments.length === 0) throw new Error('The replay buffer got no picture in time.');
       addLog(`[clip] software replay buffer is active (${media.mimeType}).`);
     } catch (error) {
-      if (!isStopped()) {
-        // A late fragment would be the start of the show, and be saved as its end.
-        forget();
-        stop();
-      }
+      if (!isStopped()) giveUp();
       throw error;
     }
   };

@@ -87,6 +87,8 @@ type OfGuest = Decisions &
     contributionId?: string;
     contributionSourceType?: string;
     departed?: boolean;
+    /** For a guest whose network has dropped: when the service heard from them last, by the clock of this computer. */
+    lastSeenAt?: number;
     requestedAt?: string | null;
     autoApproved?: boolean;
     /** How often somebody who was declined has asked again. */

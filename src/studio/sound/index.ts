@@ -16,7 +16,7 @@ export { listenersOf, showOf, type UnheardBecause, whyUnheard } from './guard/wh
 export { GuestMutedBadge, HostMutedBadge } from './guests/GuestMuted';
 export { BACKSTAGE_GROUP_ID, listGuestGroups } from './guests/guestGroups';
 export { isHeardUnseen, isHostMuted } from './guests/guestRelays';
-export { guestAudioChannelName, reconcileGuestAudioChannels } from './guests/relayChannels';
+export { guestAudioChannelName, isGuestChannelMuted, reconcileGuestAudioChannels } from './guests/relayChannels';
 export type { Hearing } from './guests/whoHears';
 export {
   type AudioProcessingSettings,

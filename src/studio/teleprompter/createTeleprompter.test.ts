@@ -94,16 +94,35 @@ test('correcting the script does not move the text of the speaker, and closing t
   expect(prompter.place()).toBe(0);
 });
 
-test('another page resumes at the place of the speaker', () => {
+test('another page resumes at the place of the speaker, once their screen is back', () => {
   const first = start();
   first.showPresenter();
   first.setPlaying(true);
   first.pass(10);
+  const second = start();
+  second.goOn(first.moment());
+  second.showPanel();
+  second.pass(3);
+  // It dies as well.
+  const third = start();
+  third.goOn(second.moment());
+  third.showPanel();
+  third.pass(3);
+  third.showPresenter();
+  expect(third.place()).toBeCloseTo(0.5);
+  third.pass(10);
+  expect(third.place()).toBeCloseTo(1);
+});
+
+test('if the screen of the speaker does not come back, the text moves at the next press on Play', () => {
+  const first = start();
+  first.showPresenter();
+  first.setPlaying(true);
   const next = start();
   next.goOn(first.moment());
-  next.pass(3);
-  next.showPresenter();
-  expect(next.place()).toBeCloseTo(0.5);
+  next.showPanel();
+  next.setPlaying(false);
+  next.setPlaying(true);
   next.pass(10);
   expect(next.place()).toBeCloseTo(1);
 });

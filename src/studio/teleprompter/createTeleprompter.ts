@@ -25,7 +25,10 @@ const STORED_AFTER_MS = 400;
 export type TeleprompterState = StoredScripts & {
   isPlaying: boolean;
   isOpen: boolean;
-  /** The presenter screen is open, so a speaker may be reading from it on air. */
+  /**
+   * The presenter screen is open, so a speaker may be reading from it on air. After a crash of the page, also while
+   * that screen is not back yet.
+   */
   isPresented: boolean;
 };
 
@@ -83,11 +86,14 @@ export const createTeleprompter = ({ storage, host, page, notices, runAfter }: G
   const leader = () => presenter() ?? [...panes][0];
 
   const notePresenter = () => patch(state, { isPresented: presenter() !== undefined });
+  /** Until the speaker's screen is back, the text would run on without them. */
+  const awaitsPresenter = () => state.getState().isPresented && !presenter();
 
   /** The text moves from `atMs` on. Without that, the time for working out the path would be lost once a second. */
   const moveTo = (target: Place, { glideFrom, atMs = now() }: { glideFrom?: Place; atMs?: number } = {}) => {
     cancelRenewal();
-    const travel = state.getState().isPlaying && !isHeld ? leader()?.travel(target, AHEAD_MS) : undefined;
+    const isMoving = state.getState().isPlaying && !isHeld && !awaitsPresenter();
+    const travel = isMoving ? leader()?.travel(target, AHEAD_MS) : undefined;
     const onward = travel ?? [{ afterMs: 0, place: target }];
     const path =
       glideFrom === undefined
@@ -115,8 +121,12 @@ export const createTeleprompter = ({ storage, host, page, notices, runAfter }: G
     const onward = leader()?.travel(place(), AHEAD_MS);
     return onward !== undefined && (onward.at(-1)?.afterMs ?? 0) < 1;
   };
-  /** At the end of the text, Play begins it again. Nothing would move otherwise. */
+  /**
+   * At the end of the text, Play begins it again. Nothing would move otherwise. Nor does a press wait for a presenter
+   * screen, which may be gone for good.
+   */
   const setPlaying = (isPlaying: boolean) => {
+    notePresenter();
     patch(state, { isPlaying });
     if (isPlaying && isAtEnd()) moveTo(0);
     else renew();
@@ -168,10 +178,10 @@ export const createTeleprompter = ({ storage, host, page, notices, runAfter }: G
     setPlaying,
     restart: () => moveTo(0),
     moment: (): Moment['reading'] => {
-      const { isPlaying, isOpen } = state.getState();
-      return { place: place(), isPlaying, isOpen };
+      const { isPlaying, isOpen, isPresented } = state.getState();
+      return { place: place(), isPlaying, isOpen, isPresented };
     },
-    /** Resumes where the speaker was when another page ended. */
+    /** Resumes where the speaker was when another page ended, as soon as their screen is back. */
     goOn: ({ place: from, ...fields }: Moment['reading']) => {
       patch(state, fields);
       moveTo(from);
@@ -196,11 +206,11 @@ export const createTeleprompter = ({ storage, host, page, notices, runAfter }: G
     /** Adds a view. Returns the function that removes it. */
     show: (pane: ReadingPane) => {
       panes.add(pane);
-      notePresenter();
+      if (pane.isPresenter) notePresenter();
       renew();
       return () => {
         panes.delete(pane);
-        notePresenter();
+        if (pane.isPresenter) notePresenter();
         // The operator may have been dragging its text.
         isHeld = false;
         renew();

@@ -42,6 +42,7 @@ export const createLastReading = (storage: ScriptStorage): Teleprompter => {
     notices: { showNoticeModal: () => {} },
     runAfter: () => () => {},
   });
-  teleprompter.goOn({ place: Number(storage.getItem(PLACE_KEY)), isPlaying: false, isOpen: true });
+  const from = Number(storage.getItem(PLACE_KEY));
+  teleprompter.goOn({ place: from, isPlaying: false, isOpen: true, isPresented: true });
   return teleprompter;
 };

@@ -1,6 +1,7 @@
 export { CornerNotice } from './cards';
 export { AfterwardsNotice } from './frame/AfterwardsNotice';
 export { ExitStudioDialog } from './frame/ExitStudioDialog';
+export { RefusedSignInNotice } from './frame/RefusedSignInNotice';
 export { StudioSettlingGate } from './frame/SettlingGate';
 export { NoticeDialog, ShowNotices } from './frame/ShowNotices';
 export { StudioShell } from './frame/StudioShell';

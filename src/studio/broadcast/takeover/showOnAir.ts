@@ -40,7 +40,7 @@ export const KEPT_FIELDS = [
  */
 export type Moment = {
   clock: { sceneMs: number; isRunning: boolean; showMs: number | null };
-  reading: { place: number; isPlaying: boolean; isOpen: boolean };
+  reading: { place: number; isPlaying: boolean; isOpen: boolean; isPresented: boolean };
   clips: ClipsOnAir;
 };
 /** Reads the moment. `subscribe` reports changes other than the passing of time. */

@@ -28,7 +28,7 @@ const onAirWith = (...screenShares: ScreenSource[]): OnAir => ({
 });
 const moment = {
   clock: { sceneMs: 4000, isRunning: true, showMs: 9000 },
-  reading: { place: 3.5, isPlaying: true, isOpen: true },
+  reading: { place: 3.5, isPlaying: true, isOpen: true, isPresented: false },
   clips: {},
 };
 const handedOver = (state: StudioState, onAir: OnAir) =>

@@ -21,6 +21,14 @@ test.each([
   expect(effectOfApproval(state, 'ada', isHeard)).toBe(says);
 });
 
+test.each([
+  { isHeard: true, says: 'Viewers hear them after GO VERO, and see them once you show them.' },
+  { isHeard: false, says: 'Viewers see and hear them once you show them.' },
+])('before a show, group on air: $isHeard', ({ isHeard, says }) => {
+  const relays = [{ id: 'ada', contributionId: 'ada' } as RelayRecord];
+  expect(effectOfApproval({ ...createDefaultStudioState(null), relays }, 'ada', isHeard)).toBe(says);
+});
+
 test.each<[Partial<RelayRecord>, string]>([
   [{ remoteAudioMuted: true }, 'If you approve, they come in muted, and viewers see them immediately.'],
   [{ remoteVideoMuted: true }, 'If you approve, they come in without their camera.'],

@@ -1,7 +1,7 @@
 import { useStore } from '../../../store';
 import { RequestNotice } from '../../../ui';
 import { isCanvasOnVero, type StudioState, useStudio } from '../../runtime';
-import { isMasterSilent, showOf, useIsHeardOnceLetIn } from '../../sound';
+import { isGuestChannelMuted, isMasterSilent, showOf, useIsHeardOnceLetIn } from '../../sound';
 import { useGuests } from '../createGuests';
 import { entryOf, isShownOnceLetIn } from '../onAir/guestLayers';
 import type { WaitingGuest } from '../waitingGuests';
@@ -16,17 +16,19 @@ const isCanvasClosed = (state: StudioState): boolean => isCanvasOnVero(state) &&
 
 const ONLY_HEARD = ' To let viewers only hear them, move them to “On stage”.';
 /** The beginning of a sentence that says when viewers see them. */
-const effectOnSound = (isHeard: boolean, isMuted: boolean): string => {
+const effectOnSound = (isHeard: boolean, hasShow: boolean, isMuted: boolean): string => {
   if (!isHeard) return 'Viewers see and hear them';
+  if (!hasShow) return `Viewers hear them after GO VERO${isMuted ? ' once you unmute Vero' : ''}, and see them`;
   const when = isMuted ? 'Viewers hear them once you unmute Vero' : 'If you approve, viewers hear them immediately';
   return `${when}, and see them`;
 };
 
-/** The operator has muted them, at the door or before they left, or turned their camera off. */
+/** The operator has muted them, at the door, before they left or on another device, or turned their camera off. */
 const effectWhileHeld = (state: StudioState, relayId: string, isSeenAtOnce: boolean): string | undefined => {
   const relay = state.relays.find(({ id }) => id === relayId);
-  const isMuted = relay?.remoteAudioMuted || state.restingChannels[relay?.audioChannelName ?? '']?.muted;
-  const isDark = relay?.isCameraHeld === true || relay?.remoteVideoMuted === true;
+  if (!relay) return undefined;
+  const isMuted = relay.remoteAudioMuted || isGuestChannelMuted(relay, state.relays, state);
+  const isDark = relay.isCameraHeld === true || relay.remoteVideoMuted === true;
   if (isDark) return `If you approve, they come in ${isMuted ? 'muted and ' : ''}without their camera.`;
   if (!isMuted) return undefined;
   return `If you approve, they come in muted${isSeenAtOnce ? ', and viewers see them immediately' : ''}.`;
@@ -44,7 +46,7 @@ export const effectOfApproval = (state: StudioState, relayId: string, isHeard: b
   const isDark = waitsForCamera(state, relayId);
   const isComing = isDark && isCanvasOnVero(state) && !isMuted;
   const once = `once you show them${isComing ? ', or if it comes on within a minute' : ''}.`;
-  const effect = `${effectOnSound(isHeard && hasShow, isMuted)} ${once}`;
+  const effect = `${effectOnSound(isHeard, hasShow, isMuted)} ${once}`;
   if (!isDark) return effect;
   const mayOnlySpeak = !isHeard && !isMuted && state.system !== 'varbinar';
   return `Their camera is off. ${effect}${mayOnlySpeak ? ONLY_HEARD : ''}`;

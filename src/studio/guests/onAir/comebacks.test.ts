@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ContributionRecord } from '../../../../bridge/guests/production';
+import { effectOfApproval } from '../notices/JoinRequest';
 import { createTestProduction } from '../production.fixture';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -63,6 +64,55 @@ test('a guest stays on air whose old picture was hidden and muted before the ser
   await lose('first');
   expect(shown().map(({ relayId }) => relayId)).toEqual(['production:second']);
   expect(store.getState().channels['guest:second']).toMatchObject({ gain: 37, muted: false });
+});
+
+test('whom the operator has taken out since she joined again stays out when the old connection is missed', async () => {
+  const { come, lose, shown, guests } = await openShow();
+  await come('second');
+  await guests.actions.setRelayStage('production:second', 'hidden');
+  await pass(10_000);
+  await lose('first');
+  expect(shown()).toEqual([]);
+});
+
+test.each([
+  { old: 'is listed beside her', isNoticedLate: true },
+  { old: 'has been missed', isNoticedLate: false },
+])('a muted guest who joins again stays muted until a press, while the old connection $old', async (given) => {
+  const { guests, lose, arrive, store, relay } = await openShow();
+  await guests.actions.setRemoteContributionAudioMuted('production:first', true);
+  if (!given.isNoticedLate) await lose('first');
+  arrive('second', { userId: 'u-ana', label: 'Ana' });
+  await pass();
+  expect(effectOfApproval(store.getState(), 'production:second', true)).toContain('they come in muted');
+  await guests.actions.setGuestAdmission('production:second', 'approved');
+  await pass(20_000);
+  const isMuted = () => store.getState().channels['guest:second']?.muted;
+  expect([relay('second')?.remoteAudioMuted, isMuted()]).toEqual([false, true]);
+  await guests.actions.setRemoteContributionAudioMuted('production:second', false);
+  await lose('first');
+  expect(isMuted()).toBe(false);
+});
+
+test.each([
+  { device: 'a phone that came while the laptop was still there', sentForMs: 20_000, shown: ['first', 'second'] },
+  { device: 'the same laptop', sentForMs: -2000, shown: ['second'] },
+])('the line of a laptop is missed late: $device keeps what is its own', async ({ sentForMs, shown: expected }) => {
+  const { world, come, shown } = await openShow();
+  const cameAt = Date.now();
+  // The clock of the service is wrong.
+  const sign = (at: number) => new Date(at - 3_600_000).toISOString();
+  await come('second');
+  await pass(30_000);
+  const last = { first: cameAt + sentForMs, second: Date.now() };
+  world.contributions = world.contributions.map((one) => ({
+    ...one,
+    status: one.id === 'first' ? 'disconnected' : 'vero',
+    lastSeenAt: sign(last[one.id as keyof typeof last]),
+  }));
+  world.changed('people');
+  await pass();
+  expect(shown().map(({ relayId }) => relayId)).toEqual(expected.map((id) => `production:${id}`));
 });
 
 test('the second device of an account is a guest of its own, also when the first loses its line later', async () => {

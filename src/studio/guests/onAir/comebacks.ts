@@ -2,38 +2,48 @@ import { contributionIdOf, isGuestGone, partOf, remoteLayerId, shareRelayId } fr
 import type { StudioState } from '../../runtime';
 import { type CanvasChange, changeEveryCanvas } from '../../scenes';
 import { guestChannelId, restingChannelsOf } from '../../sound';
-import { isGuestShown } from './guestLayers';
+import { everyGuestLayer, isGuestShown, withGuestOut } from './guestLayers';
 
 /** By then, the service has noticed that the connection of somebody who has joined again is gone. */
 const NOTICED_WITHIN_MS = 60_000;
+/** Guests report at least this often. A connection that did so after another one had come belongs to another device. */
+const REPORTS_WITHIN_MS = 5000;
 
 /** The ids of one person's relays: the one that they had, and the one with which they are back. */
-export type Comeback = { before: string; now: string };
+export type Comeback = {
+  before: string;
+  now: string;
+  /** The operator has taken them out of the picture since they are back. */
+  isTakenOut: boolean;
+};
 
 /**
- * Finds somebody who is back with a new contribution. Whoever is still connected keeps everything, because one account may
- * join with several devices.
+ * Finds somebody who is back with a new contribution. One account may join with several devices, so whoever is still
+ * connected keeps everything, and so does a device that loses its line while another one is there.
  */
 export const findComeback = (state: StudioState): Comeback | undefined => {
-  const { relays, metGuests } = state;
+  const { relays, metGuests, absentGuests } = state;
   const here = relays.filter((relay) => relay.contributionId && !isGuestGone(relay));
   const isHere = (relayId: string) => here.some(({ id }) => id === relayId);
   const since = Date.now() - NOTICED_WITHIN_MS;
   for (const relay of here) {
     const { id: now, contributorUserId: userId, productionId } = relay;
-    const isNew = (metGuests[now]?.cameAt ?? Date.now()) > since;
-    if (!userId || !isNew || partOf(relay, state) !== 'by group') continue;
+    const { cameAt = Date.now() } = metGuests[now] ?? {};
+    if (!userId || cameAt <= since || partOf(relay, state) !== 'by group') continue;
+    const isOtherDevice = (relayId: string) =>
+      (absentGuests.find(({ id }) => id === relayId)?.lastSeenAt ?? 0) > cameAt + REPORTS_WITHIN_MS;
     const before = Object.entries(metGuests).findLast(
-      ([id, met]) => met.userId === userId && met.productionId === productionId && !isHere(id),
+      ([id, met]) => met.userId === userId && met.productionId === productionId && !isHere(id) && !isOtherDevice(id),
     );
-    if (before) return { before: before[0], now };
+    const isTakenOut = everyGuestLayer(state).some(({ relayId, awaits }) => relayId === now && awaits === 'operator');
+    if (before) return { before: before[0], now, isTakenOut };
   }
   return undefined;
 };
 
 /** Their layers, and those of the screen that they shared, go to the relay with which they are back. */
 export const withLayersBack =
-  ({ before, now }: Comeback): CanvasChange =>
+  ({ before, now, isTakenOut }: Comeback): CanvasChange =>
   (canvas) => {
     const relayIds = new Map([
       [before, now],
@@ -48,7 +58,7 @@ export const withLayersBack =
     const replaced = new Set(theirs.map(({ relayId = '' }) => (isOldHidden ? relayId : relayIds.get(relayId))));
     const others = canvas.remoteSources.filter(({ relayId }) => !replaced.has(relayId));
     const kept = new Set(others.map(({ id }) => id));
-    return {
+    const changed = {
       ...canvas,
       remoteSources: others.map((layer) => {
         const relayId = relayIds.get(layer.relayId ?? '');
@@ -58,6 +68,7 @@ export const withLayersBack =
         .filter((id) => kept.has(id) || !canvas.remoteSources.some((layer) => layer.id === id))
         .map(idNow),
     };
+    return isTakenOut ? withGuestOut(changed, now, 'operator') : changed;
   };
 
 /** They keep their place, their volume, and what is noted about them. */
@@ -67,13 +78,14 @@ export const withComeback = (state: StudioState, comeback: Comeback): StudioStat
   const [channelBefore, channel] = [before, now].map((id) => guestChannelId(contributionIdOf(id))) as [string, string];
   const { [channelBefore]: settings = state.restingChannels[channelBefore] } = restingChannelsOf(state.channels);
   const present = state.channels[channel];
-  // If the service has missed them late, they have been heard for a while, and the old channel may be muted since then.
-  const kept = present && now in state.metGuests && { muted: present.muted };
+  // If the service has missed them late, either channel may have been muted or unmuted since they came.
+  const own = present ?? state.restingChannels[channel];
+  const kept = own && now in state.metGuests && { muted: own.muted };
   return {
     ...changeEveryCanvas(state, withLayersBack(comeback)),
     absentGuests: state.absentGuests.filter(({ id }) => id !== before),
     metGuests: met ? { ...others, [now]: { ...met, at: Date.now() } } : others,
-    ...(settings && { restingChannels: { ...state.restingChannels, [channel]: settings } }),
+    ...(settings && { restingChannels: { ...state.restingChannels, [channel]: { ...settings, ...kept } } }),
     ...(settings && present && { channels: { ...state.channels, [channel]: { ...present, ...settings, ...kept } } }),
   };
 };

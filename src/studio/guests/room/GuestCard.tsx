@@ -5,7 +5,15 @@ import { SourcePicture } from '../../feeds';
 import { useProgram } from '../../program';
 import { guestLookOf, guestNameOf, type RelayRecord, remoteLayerId } from '../../remote';
 import { useStore, useStudio } from '../../runtime';
-import { GuestMutedBadge, type Hearing, isSilent, MASTER_BUS, showOf, useSound } from '../../sound';
+import {
+  GuestMutedBadge,
+  type Hearing,
+  isGuestChannelMuted,
+  isSilent,
+  MASTER_BUS,
+  showOf,
+  useSound,
+} from '../../sound';
 import { useGuests } from '../createGuests';
 import { isGuestShown, isInScenes } from '../onAir/guestLayers';
 import { hearingProblem, leadsProduction } from '../state';
@@ -106,12 +114,8 @@ const PictureKey = ({ relay, pendingKey, run }: CardProps) => {
 /** Their sound and their camera. Somebody who waits to join can be let in without either. */
 const MuteKeys = ({ relay }: Pick<CardProps, 'relay'>) => {
   const { actions } = useGuests();
-  const { audioChannelName = '' } = relay;
   // Whoever waits at the door has no channel yet, and comes in as they left.
-  const isMutedHere = useStudio(
-    ({ channels, restingChannels }) =>
-      (channels[audioChannelName] ?? restingChannels[audioChannelName])?.muted === true,
-  );
+  const isMutedHere = useStudio((state) => isGuestChannelMuted(relay, state.relays, state));
   const { id, contributorSelfMuted = false, contributorVideoMuted = false } = relay;
   const isMutedByHost = isMutedHere || relay.remoteAudioMuted === true;
   const isDarkByHost = relay.isCameraHeld || relay.remoteVideoMuted === true;

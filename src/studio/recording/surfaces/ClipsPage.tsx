@@ -10,6 +10,10 @@ const BUFFER = {
     note: 'Start the replay buffer now, or it will start automatically when the broadcast begins.',
     button: 'Start replay buffer',
   },
+  failed: {
+    note: 'The replay buffer has stopped. Studio tries to start it again within a minute. You can also start it now.',
+    button: 'Start replay buffer',
+  },
   preparing: { note: 'The first seconds are being collected…', button: 'Preparing…' },
   stopped: { note: 'The end of your last broadcast can still be saved.', button: 'Create clip' },
   available: { note: 'You can save the last 30 seconds of Vero at any time.', button: 'Create clip' },

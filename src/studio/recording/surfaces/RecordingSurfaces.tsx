@@ -77,17 +77,12 @@ export const Clips = () => {
   const { startReplayBuffer, saveReplayClip } = useRecording().actions;
   const isAvailable = useStudio((state) => state.replayAvailable);
   const isRunning = useStudio((state) => state.isReplayRunning);
-  const [isPreparing, setPreparing] = useState(false);
+  const isVero = useStudio((state) => state.isVero);
   const [seconds, setSeconds] = useState(() => readReplaySeconds(localStorage));
   const [list, setList] = useState<ClipList>({ ok: true, clips: [] });
   useEffect(() => void readClips().then(setList), []);
   const reveal = window.varnelo?.clips?.reveal;
 
-  const prepare = async () => {
-    setPreparing(true);
-    await startReplayBuffer();
-    setPreparing(false);
-  };
   const create = async () => {
     await saveReplayClip();
     setList(await readClips());
@@ -96,17 +91,18 @@ export const Clips = () => {
     writeReplaySeconds(localStorage, chosen);
     setSeconds(readReplaySeconds(localStorage));
   };
-  const held = isRunning ? 'available' : 'stopped';
-  const unavailable = isPreparing ? 'preparing' : 'empty';
+  const running = isAvailable ? 'available' : 'preparing';
+  const missing = isVero ? 'failed' : 'empty';
+  const resting = isAvailable ? 'stopped' : missing;
 
   return (
     <ClipsPage
-      buffer={isAvailable ? held : unavailable}
+      buffer={isRunning ? running : resting}
       seconds={seconds}
       clips={list.clips}
       emptyText={list.ok ? 'No replay clips have been saved yet.' : list.message || 'Clip library is unavailable.'}
-      onPress={isAvailable ? create : prepare}
-      onStart={prepare}
+      onPress={isAvailable ? create : startReplayBuffer}
+      onStart={startReplayBuffer}
       onSeconds={chooseLength}
       onReveal={reveal && (({ filePath }) => reveal({ filePath }))}
     />

@@ -55,7 +55,7 @@ export const useMixerGuests = (): { guests: MixerGuest[]; groups: GuestGroup[]; 
   }, [hearing, relays, system, stored]);
 };
 
-/** Whether viewers hear somebody who waits at the door as soon as they are let in. */
+/** Whether viewers hear somebody who waits at the door as soon as they are let in, or from the start of the next show. */
 export const useIsHeardOnceLetIn = (relayId: string): boolean => {
   const { isHeardOnceLetIn } = useSound();
   // It depends on the groups, too.

@@ -1,6 +1,7 @@
 import { derive, type Readable } from '../../../store';
 import type { StudioState } from '../../runtime';
 import type { ChannelBook } from '../channelBook';
+import { showOf } from '../guard/whyUnheard';
 import { MASTER_BUS } from '../model/routing';
 import type { GuestGroupStore } from './guestGroupStore';
 import { BACKSTAGE_GROUP_ID } from './guestGroups';
@@ -41,7 +42,12 @@ export const createHearing = ({ store, channels, groups, userId }: Given) => {
     expected: derive([store, groups], choicesWithAbsent, (given) =>
       given.absentGuests.length > 0 ? whoHears(withAbsentGuests(given)) : hearing.getState(),
     ),
-    isHeardOnceLetIn: (relayId: string): boolean => isHeardOnceLetIn(relayId, choices()),
+    /** Before a show: whether they are heard from its start. Who was in the picture of the last one does not count. */
+    isHeardOnceLetIn: (relayId: string): boolean => {
+      const { groups: all, ...others } = choices();
+      const seen = showOf(store.getState()) ? all.seen : [];
+      return isHeardOnceLetIn(relayId, { ...others, groups: { ...all, seen } });
+    },
     /** The "Broadcast" key of a source is its own. Everything else is an exception to the rules of the groups. */
     setChannelSend: (name: string, bus: string, isOn: boolean): void => {
       const isGuest = typeof hearing.getState().channels[name]?.ownBus === 'string';

@@ -37,6 +37,8 @@ const withoutBroadcast = (exceptions: NestedFlags, buses: readonly string[], isO
 /** The operator's guest groups, which are saved. A talkback lasts while its button is held, and is never saved. */
 export const createGuestGroupStore = (storage: Storage) => {
   const store = createStore({ groups: normalizeGuestGroups(readJson(storage, KEY)), talkback: null as string | null });
+  /** The buses of guests whom the operator has moved since this page began. */
+  const movedByHand = new Set<string>();
   const getState = () => store.getState().groups;
   const isKnown = (id: string | null) => isKnownGroup(id, getState());
 
@@ -58,6 +60,7 @@ export const createGuestGroupStore = (storage: Storage) => {
     move: (bus: string, group: string): void => {
       const { assigned, exceptions, seen } = getState();
       if (!isKnown(group)) return;
+      movedByHand.add(bus);
       change({
         assigned: { ...assigned, [bus]: group },
         exceptions: withoutBroadcast(exceptions, [bus]),
@@ -81,8 +84,9 @@ export const createGuestGroupStore = (storage: Storage) => {
     keepLinkGroup: (bus: string, linkKeys: readonly (string | undefined)[]): void => {
       if (!getState().assigned[bus]) setText('assigned', bus, resolveGuestGroup(getState(), bus, linkKeys));
     },
-    /** For a guest who is back on another bus. */
+    /** For a guest who is back on another bus, unless the operator has moved them there since. */
     handOn: (before: string, now: string): void => {
+      if (movedByHand.has(now)) return;
       const { assigned, exceptions, seen } = getState();
       const busNow = (bus: string) => (bus === before ? now : bus);
       const moved = <Value>({ [before]: own, ...others }: Record<string, Value>): Record<string, Value> =>

@@ -7,6 +7,23 @@ const createStorage = () => {
   return { getItem: (key: string) => kept.get(key) ?? null, setItem: kept.set.bind(kept) } as unknown as Storage;
 };
 
+test.each([
+  { choice: 'nothing', group: 'stage' },
+  { choice: 'Backstage', group: 'backstage' },
+])(
+  'whoever is back on another bus, with $choice chosen for them since, is in the group: $group',
+  ({ choice, group }) => {
+    const groups = createGuestGroupStore(createStorage());
+    groups.move('guest:before', 'stage');
+    groups.setSeen(['guest:before']);
+    groups.keepLinkGroup('guest:now', []);
+    if (choice === 'Backstage') groups.move('guest:now', 'backstage');
+    groups.handOn('guest:before', 'guest:now');
+    const { assigned, seen } = groups.getState();
+    expect([assigned['guest:now'], seen.includes('guest:now')]).toEqual([group, group === 'stage']);
+  },
+);
+
 test('each group has its own name and color, until all colors are used, and is still there after a restart', () => {
   const storage = createStorage();
   const groups = createGuestGroupStore(storage);

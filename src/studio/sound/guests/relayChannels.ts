@@ -47,6 +47,26 @@ const NEW_CHANNEL = { gain: UNITY_FADER, muted: false, monitoring: true, mono: f
 type Mixer = Pick<StudioState, 'channels' | 'restingChannels'>;
 
 /**
+ * Whether a guest is muted, also before they have a channel. Whoever was muted and loads their page again may be listed as
+ * somebody new beside their old connection, so a newcomer is muted while another device of their account is.
+ */
+export const isGuestChannelMuted = (
+  relay: GuestRelay,
+  relays: readonly GuestRelay[],
+  { channels, restingChannels }: Mixer,
+): boolean => {
+  const name = guestAudioChannelName(relay);
+  const isOtherDevice = ({ id, contributorUserId }: GuestRelay) =>
+    id !== relay.id && Boolean(contributorUserId) && contributorUserId === relay.contributorUserId;
+  return (
+    (channels[name] ?? restingChannels[name])?.muted ??
+    relays
+      .filter(isOtherDevice)
+      .some((other) => other.remoteAudioMuted || channels[guestAudioChannelName(other)]?.muted === true)
+  );
+};
+
+/**
  * Keeps one channel for each guest or encoder that is heard. If two share a name, the first has it. The settings of
  * those who leave are kept, so that a muted guest comes back muted.
  */
@@ -66,7 +86,11 @@ export const reconcileGuestAudioChannels = (
     const isResting = isRtmpInput(relay) && (relay.enabled === false || relay.stage === 'hidden');
     if (present ? isOwnedChannel(present) : isResting) continue;
     channels[name] = keepUnchanged(present, {
-      ...(present ?? { ...NEW_CHANNEL, ...restingChannels[name] }),
+      ...(present ?? {
+        ...NEW_CHANNEL,
+        ...restingChannels[name],
+        muted: isGuestChannelMuted(relay, relays, { channels, restingChannels }),
+      }),
       type: 'guest',
       ...(isContributor(relay) && { label: guestNameOf(relay) || 'Guest' }),
       ...(relay.ownerDevice && { isOwnPhone: true }),

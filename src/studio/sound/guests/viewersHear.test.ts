@@ -188,7 +188,9 @@ test.each([
   { script: 'link On stage, GO VERO', isPromised: true },
   { script: 'link On stage, auto-approved, GO VERO', isPromised: false },
   { script: 'GO VERO, in, out', isPromised: true },
-])('at the door after "$script", she will be heard as soon as she is let in: $isPromised', async (given) => {
+  { script: 'GO VERO, in, out, END VERO', isPromised: false },
+  { script: 'link On stage, GO VERO, in, END VERO', isPromised: true },
+])('at the door after "$script", she will be heard once she is let in and a show is on: $isPromised', async (given) => {
   const studio = openStudio();
   await studio.run(given.script);
   expect(studio.isPromised()).toBe(given.isPromised);

@@ -81,7 +81,7 @@ export const whoHears = ({ channels, talkback, ...choices }: Choices): Hearing =
   return { guests, channels: Object.fromEntries(present.flatMap(routed)) };
 };
 
-/** Whether viewers hear somebody who waits at the door once they are let in, and Vero is not muted. */
+/** Whether viewers hear somebody who waits at the door once they are let in, a show is on, and Vero is not muted. */
 export const isHeardOnceLetIn = (relayId: string, { channels, ...choices }: Choices): boolean => {
   const groups = groupsIn(choices, choices.groups);
   const relays = choices.relays

@@ -18,15 +18,16 @@ type Given = { store: Store<StudioState>; mix: Pick<MasterMix, 'tapBus'>; addLog
 
 /**
  * Plays the monitor bus on the operator's output. It follows the state, and keeps the graph while it plays. With "Monitor"
- * off, only clips feed that bus (`planBroadcastRoutes`), and the state says "off". So the key changes no output, and a
- * film goes on without a gap.
+ * off, only clips feed that bus (`planBroadcastRoutes`), and the state says "off", unless the output is unplugged. So the
+ * key changes no output, and a film goes on without a gap.
  */
 export const createMonitor = ({ store, mix, addLog }: Given) => {
   let tap: BusTap | null = null;
   let output = MONITORING_OFF;
   const tellState = () => {
     const { monitoringEnabled, outputMonitoring: told } = store.getState();
-    const outputMonitoring = monitoringEnabled ? output : MONITORING_OFF;
+    const isTold = monitoringEnabled || output.errorCode === 'sink-gone';
+    const outputMonitoring = isTold ? output : MONITORING_OFF;
     if (outputMonitoring === told) return;
     patch(store, { outputMonitoring });
     if (outputMonitoring.phase !== 'error') return;

@@ -43,7 +43,7 @@ export const createScreenSound = (given: Given) => {
   const { store, channels, inputs, addLog, onAir, captured, soundOfShare } = given;
   const origins = createSoundSwitch();
   const opening = new Set<string>();
-  /** Origins that could not be opened. They are tried again when another share begins or the devices change. */
+  /** Origins that could not be opened, and are tried again. */
   const failed = new Set<string>();
   /** Origins that have stopped by themselves and are being opened again. */
   const lost = new Set<string>();
@@ -64,14 +64,12 @@ export const createScreenSound = (given: Given) => {
 
   const readShares = (): Share[] => {
     const running = captured.getState();
-    const found = listShares({
+    return listShares({
       edited: canvasesOf(store.getState()),
       shown: [onAir.getState().composition],
       isCaptured: (layer) => layer.id in running || mediaOwnerIdOf(layer) in running,
       soundOfShare,
     });
-    if (found.some(({ id }) => !shares.some((share) => share.id === id))) failed.clear();
-    return found;
   };
 
   /** Resolves to false if the origin did not open. */
@@ -82,13 +80,14 @@ export const createScreenSound = (given: Given) => {
       const source = isShared && given.capture ? WHOLE_COMPUTER : origin;
       const input = await capture(source, () => lose(origin));
       lost.delete(origin);
+      failed.delete(origin);
       programs.set(origin, input.processId);
       if (given.ended.aborted) input.stop();
       else origins.add(origin, input);
       if (isShared) addLog(`[system-audio] acquired system loopback. trackId=${input.id}`);
       return true;
     } catch (error) {
-      if (!lost.has(origin)) {
+      if (!lost.has(origin) && !failed.has(origin)) {
         failed.add(origin);
         addLog(
           isShared
@@ -103,6 +102,12 @@ export const createScreenSound = (given: Given) => {
     }
   };
 
+  const openAgain = (origin: string, missing: ReadonlySet<string>) =>
+    keepTrying(
+      () => open(origin),
+      () => missing.has(origin) && !given.ended.aborted,
+    );
+
   const lose = (origin: string) => {
     origins.remove(origin);
     // In a browser, the sound ends together with the share.
@@ -114,14 +119,11 @@ export const createScreenSound = (given: Given) => {
         : '[audio] window audio has stopped - opening it again; nothing else is heard in its place.',
     );
     followSoon();
-    void keepTrying(
-      () => open(origin),
-      () => lost.has(origin) && !given.ended.aborted,
-    );
+    void openAgain(origin, lost);
   };
 
   const keepOrigins = (wanted: ReadonlySet<string | undefined>) => {
-    for (const origin of lost) if (!wanted.has(origin)) lost.delete(origin);
+    for (const missing of [lost, failed]) for (const origin of missing) if (!wanted.has(origin)) missing.delete(origin);
     for (const origin of origins.keys()) {
       // In a browser, a replaced share has a new track. The old one was stopped, which causes no event.
       const isReplaced = !given.capture && origin !== LOOPBACK && origins.get(origin)?.track?.readyState === 'ended';
@@ -137,7 +139,10 @@ export const createScreenSound = (given: Given) => {
     }
     for (const origin of wanted) {
       if (!origin || origin === LOOPBACK || origins.get(origin)) continue;
-      if (![opening, failed, lost].some((some) => some.has(origin))) void open(origin);
+      if ([opening, failed, lost].some((some) => some.has(origin))) continue;
+      void open(origin).then((isOpen) => {
+        if (!isOpen) void openAgain(origin, failed);
+      });
     }
   };
 
@@ -240,12 +245,7 @@ export const createScreenSound = (given: Given) => {
 
   return {
     assignScreenShareAudioLoopback: assigned.assign,
-    /** A missing device or the sound server may be there now. */
-    followDevices: () => {
-      assigned.followDevices();
-      failed.clear();
-      followSoon();
-    },
+    followDevices: assigned.followDevices,
     describe: () => ({
       activeScreenShares: shares.length,
       loopbackDeviceId: assigned.deviceInUse(),

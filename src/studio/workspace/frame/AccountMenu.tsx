@@ -22,7 +22,7 @@ import { isAtWork, useDialogs, useSettingsDialog, useStudio } from '../../runtim
 import { useDeselectWhile } from '../../selection';
 import { contactSupportMenuLabel, countAnsweredTickets, useSupport } from '../../support';
 import { isWebinarShown } from './isWebinarShown';
-import { endedByLeaving, savedLater } from './questions';
+import { endedByLeaving, savedLater, whatStays } from './questions';
 import { useShowEnd } from './useShowEnd';
 import { useWorkspaceLayout } from './useWorkspaceLayout';
 
@@ -47,11 +47,6 @@ const useMakerEntries = (): MenuEntry[] => {
     { label: 'What’s new', icon: Sparkles, onSelect: actions.openWhatsNew },
   ];
 };
-
-const whatStays = (): string =>
-  readStudioCapabilities().runtime === 'desktop'
-    ? 'Your scenes, scripts and recordings stay on this computer.'
-    : 'Your scenes and scripts stay in this browser.';
 
 export type AccountMenuProps = { onLogout: () => void; accountButton: Ref<HTMLButtonElement> };
 

@@ -80,6 +80,12 @@ export const savedLater = ({ isRecordingLocal, recordingsToSave }: StudioState):
     ? 'A long recording is finished later, at the latest when Studio starts again. Leave its disk connected until then.'
     : '';
 
+/** What the operator finds again after signing out. */
+export const whatStays = (): string =>
+  readStudioCapabilities().runtime === 'desktop'
+    ? 'Your scenes, scripts and recordings stay on this computer.'
+    : 'Your scenes and scripts stay in this browser.';
+
 /** What ends if the operator leaves the Studio; empty if nothing does. */
 export const endedByLeaving = (state: StudioState): string => {
   const ended = [
