@@ -6,10 +6,10 @@ import { secondRuns } from './scripts/secondRuns.mjs';
 
 const FOLDERS = ['bridge', 'shell', 'host', 'browser', 'src', 'service', 'scripts'];
 const TESTS = `{${FOLDERS}}/**/*.test.{ts,tsx}`;
-/** The tests that replace a module. */
-const replacing = FOLDERS.flatMap((folder) =>
+/** The tests that replace a module, or count the timers: others may leave some running. */
+const alone = FOLDERS.flatMap((folder) =>
   readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((file) => join(folder, file)),
-).filter((file) => /\.test\.tsx?$/.test(file) && readFileSync(file, 'utf8').includes('vi.mock('));
+).filter((file) => /\.test\.tsx?$/.test(file) && /vi\.(mock|getTimerCount)\(/.test(readFileSync(file, 'utf8')));
 
 export default defineConfig({
   plugins: [assemblyScript()],
@@ -21,9 +21,9 @@ export default defineConfig({
     retry: 1,
     reporters: ['default', secondRuns],
     projects: [
-      // Loading modules takes most of the time, so the test files share them, except those that replace one.
-      { extends: true, test: { name: 'sharing', include: [TESTS], exclude: replacing, isolate: false } },
-      { extends: true, test: { name: 'replacing', include: replacing } },
+      // Loading modules takes most of the time, so the test files share them, except those in `alone`.
+      { extends: true, test: { name: 'sharing', include: [TESTS], exclude: alone, isolate: false } },
+      { extends: true, test: { name: 'alone', include: alone } },
     ],
   },
 });

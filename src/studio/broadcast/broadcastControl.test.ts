@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { patch } from '../../store';
 import type { DestinationRecord } from '../destinations';
-import { isBroadcasting } from '../runtime';
+import { isBroadcasting, openNotices } from '../runtime';
 import { defaultQuality } from '../scenes';
 import { createTestBroadcast, STREAM_KEY, type TestBroadcast } from './broadcast.fixture';
 import { OWNER_REPLACED } from './socket/mediaSocketHandlers';
@@ -558,6 +558,28 @@ describe('recovery', () => {
     expect(studio.state().isVero).toBe(true);
   });
 
+  test('the operator does not read that VarNelo cannot be reached once it answers again', async () => {
+    const studio = await onAir();
+    const shown = () => studio.state().recoveryBanner?.message;
+    await lose(studio);
+    await studio.pass(1000);
+    studio.world.isReachable = false;
+    await studio.answer('ingest', { message: 'No answer.', status: 0 });
+    await studio.pass(10_000);
+    expect(shown()).toMatch(/^You are off air: VarNelo cannot be reached/);
+    studio.world.isReachable = true;
+    await studio.pass(2000);
+    expect(shown()).toMatch(/^Connection interrupted/);
+
+    await studio.answer('ingest');
+    await studio.answer('offer', { message: 'Media is away.', status: 503 });
+    await studio.pass(2000);
+    await studio.answer('ingest');
+    expect(shown()).toMatch(/^You are off air: VarNelo cannot be reached/);
+    await studio.answer('offer');
+    expect(shown()).toMatch(/^Connection interrupted/);
+  });
+
   test("a restart waits until the server knows of the last session's end, but not for ever", async () => {
     const studio = await onAir();
     studio.world.prompt.clear();
@@ -670,6 +692,22 @@ describe('the watchdog', () => {
       isInCorner: true,
     });
     expect(statuses(studio)).toEqual(['VERO', 'VERO']);
+  });
+
+  test.each<[string, (studio: TestBroadcast) => unknown]>([
+    [
+      'that destination is removed',
+      ({ store, state }) => patch(store, { destinations: state().destinations.slice(0, 1) }),
+    ],
+    ['the broadcast ends', ({ stopSending }) => stopSending()],
+  ])('the notice about a slow connection closes when %s', async (_what, change) => {
+    const studio = await onAir();
+    await issue(studio, 'slow', 'hall');
+    await issue(studio, 'slow', 'web');
+    await change(studio);
+    const open = openNotices(studio.state()).map(({ title }) => title);
+    expect(open).not.toContain('Your connection is too slow for web');
+    expect(open.includes('Your connection is too slow for hall')).toBe(studio.state().isVero);
   });
 
   const WEB = { destinationId: 'web' };

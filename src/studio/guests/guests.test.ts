@@ -447,6 +447,7 @@ test('at the door of a webinar, one person rings, and notifications name the oth
   const come = (name: string) => arrive(name, { admissionStatus: 'pending', webinarRole: 'attendee' });
   come('ana');
   expect(await told(0)).toEqual(['Decline', 'Approve']);
+  expect(world.notice?.body).toBe('Let them into your webinar?');
   for (const name of ['ben', 'cy', 'dee']) {
     come(name);
     expect(await told(15_000)).toBeUndefined();

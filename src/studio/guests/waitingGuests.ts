@@ -50,7 +50,10 @@ const decline = (label: string, guests: readonly WaitingGuest[]): Button => ({
 });
 
 /** The desktop notification about everybody who waits. */
-export const buildAdmissionNotice = (waiting: readonly WaitingGuest[]): AdmissionNotice | undefined => {
+export const buildAdmissionNotice = (
+  waiting: readonly WaitingGuest[],
+  show: 'broadcast' | 'webinar',
+): AdmissionNotice | undefined => {
   const [first, second] = waiting;
   if (!first) return undefined;
   const ids = waiting.map(({ id }) => id);
@@ -60,7 +63,7 @@ export const buildAdmissionNotice = (waiting: readonly WaitingGuest[]): Admissio
     return {
       ids,
       title: first.asksAgain ? `${first.name} is asking again to join` : `${first.name} is waiting to join`,
-      body: failure ? `Your answer was not saved: ${failure}` : 'Let them into your broadcast?',
+      body: failure ? `Your answer was not saved: ${failure}` : `Let them into your ${show}?`,
       buttons: [decline('Decline', waiting), approve('Approve', waiting)],
     };
   const named = waiting.slice(0, NAMED_AT_MOST);

@@ -50,7 +50,7 @@ export const createWaitingRoom = ({ store, host, setGuestAdmission, chime, isRoo
   const isInWebinar = () => store.getState().system === 'varbinar';
   const notify = (waiting = unanswered()) => {
     named = new Set(waiting.map(({ id }) => id));
-    const notice = buildAdmissionNotice(waiting);
+    const notice = buildAdmissionNotice(waiting, isInWebinar() ? 'webinar' : 'broadcast');
     if (notice) host?.notify?.(notice).catch(() => {});
   };
   /** Not about people whom the operator keeps waiting. */

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { normalizeVarNeloUser } from '../../features/auth/session/studioSession';
 import { createStore } from '../../store';
 import {
@@ -221,6 +221,7 @@ test('if the storage is full, the pictures are left out; if that is not enough, 
 
 const savingOf = (state: StudioState, storage = storageWith()) => {
   vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
   const store = createStore(state);
   const storageTrouble = createStore<string | undefined>(undefined);
   /** The titles of the open ones. */

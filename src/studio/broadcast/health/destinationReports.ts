@@ -10,6 +10,7 @@ import { askWhoReceives, type Receivers } from '../activeVero';
 import type { Attempt } from '../attempts';
 import type { StudioAccess } from '../studioAccess';
 import { pause } from '../waiting';
+import { createSlowNotices } from './slowNotices';
 
 const ASK_EVERY_MS = 1000;
 const ASK_LATER_MS = 5000;
@@ -31,7 +32,8 @@ type Given = {
 
 /** Follows what the service reports of one broadcast's destinations, both unasked and when asked. */
 export const createDestinationReports = ({ access, attempt, onStatus }: Given) => {
-  const { store, notices, addLog } = access;
+  const { store, addLog } = access;
+  const tellSlow = createSlowNotices({ access, signal: attempt.signal });
   let heard = 0;
   /** Counts the questions since the last call of `ask`. */
   let asked = 0;
@@ -138,25 +140,11 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
       const shownName = destinationName || name || platform || id || externalId || 'a destination';
       const message = withoutStreamKeys(fieldOf(payload, 'message'), store.getState().destinations);
       addLog(`[stream] destination issue (${type || 'unknown'}) for ${shownName}${message && `: ${message}`}`);
-      if (type === 'destination_slow') {
-        // The whole picture goes to each destination.
-        const relief =
-          store.getState().veroDestinationIds.length > 1
-            ? 'deselect a destination and press “Apply live changes”'
-            : 'choose a lower resolution for the next broadcast';
-        notices.showNoticeModal({
-          title: `Your connection is too slow for ${shownName}`,
-          text: `Viewers there miss some of the picture. Stop other uploads, or ${relief}.`,
-        });
-      }
       const status = issueTypeToStatus(type);
-      const matching = store.getState().destinations.filter((one) => destinationMatchesRef(one, reference));
-      if (status)
-        setStatus(
-          matching.map((one) => one.id),
-          status,
-          message,
-        );
+      const { destinations } = store.getState();
+      const ids = destinations.filter((one) => destinationMatchesRef(one, reference)).map((one) => one.id);
+      if (type === 'destination_slow') tellSlow(shownName, ids);
+      if (status) setStatus(ids, status, message);
     },
     /** For changes that the socket has missed: the service does not report them again. */
     ask: (): Promise<void> => {

@@ -127,6 +127,9 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     };
     /** The service answers, but its media server does not. The banner then stays as it is until that changes. */
     let isMediaAway = false;
+    const onProgress = () => {
+      if (round === ownRound && machine.getSnapshot().gate.firstFrame) say(text);
+    };
     while (performance.now() < until) {
       const service = await seekService(access);
       if (round !== ownRound) return undefined;
@@ -136,7 +139,9 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
           say(text);
           logRecoveryEvent(`attempt ${attempt}/${MAX_ATTEMPTS} starting (replace → fresh media session).`);
         }
+        const stopListening = machine.subscribe(onProgress);
         const outcome = await within(RESTART_WITHIN_MS, restart());
+        stopListening();
         if (round !== ownRound) return undefined;
         if (outcome?.kind !== 'unanswered') {
           quoted = '';
@@ -144,7 +149,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
         }
         isMediaAway = true;
         words = outcome.words ?? '';
-      }
+      } else isMediaAway = false;
       const { destinations, recoveryBanner } = store.getState();
       quoted = words && `“${withoutStreamKeys(words, destinations).trim().slice(0, LONGEST_QUOTE).replace(/\.$/, '')}”`;
       const message = unreachableText(quoted);

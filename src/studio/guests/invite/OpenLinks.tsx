@@ -1,7 +1,7 @@
 import { Copy } from 'lucide-react';
 import { useSyncExternalStore } from 'react';
 import { Button, IconButton, Row, RowKeys } from '../../../ui';
-import { type InvitationRecord, isFullInvite, isOpenLink } from '../../remote';
+import { type InvitationRecord, isFullInvite, isOpenInvite, isOpenLink } from '../../remote';
 import { useStudio } from '../../runtime';
 import { BACKSTAGE_GROUP_ID, useSound } from '../../sound';
 import { useGuests } from '../createGuests';
@@ -71,8 +71,12 @@ const InviteRow = ({ relay, number, pendingKey, run }: LinkProps) => {
 
 /** All links that still work. Creating a new link does not end the others. */
 export const OpenLinks = ({ pendingKey, run }: { pendingKey: string; run: Run }) => {
-  const links = useStudio((state) => state.relays).filter(isOpenLink);
-  if (links.length === 0) return <p className="note">No active invite links. Create one to bring a guest in.</p>;
+  const relays = useStudio((state) => state.relays);
+  const links = relays.filter(isOpenLink);
+  if (links.length === 0) {
+    const none = relays.some(isOpenInvite) ? "No invite links except the webinar's." : 'No active invite links.';
+    return <p className="note">{none} Create one to bring a guest in.</p>;
+  }
   return (
     <>
       <ul className="page-list open-links">

@@ -61,7 +61,7 @@ export const RtmpInputDialog = ({ input, picture, onRenewKey, onAdd, onClose }: 
   const [isAsking, setAsking] = useState(false);
   const { inputReady = false, activated = false, streamKey = '', ingestServerUrl = '', subscribeError } = input ?? {};
   const status = input ? rtmpInputStatusText(input) : 'Getting server and key…';
-  const words = subscribeError || (inputReady ? 'Input is ready to add to Preview' : status);
+  const words = subscribeError || (inputReady && !activated ? 'Input is ready to add to Preview' : status);
   return (
     <SourceDialogShell
       title="RTMP input"

@@ -1,0 +1,39 @@
+import { watch } from '../../../store';
+import type { StudioAccess } from '../studioAccess';
+
+type Given = { access: Pick<StudioAccess, 'store' | 'notices'>; signal: AbortSignal };
+
+/**
+ * Tells the operator that a destination gets too little of the picture. The notice closes when the destination is taken
+ * out of the broadcast, and with the broadcast.
+ */
+export const createSlowNotices = ({ access: { store, notices }, signal }: Given) => {
+  /** The destinations that each notice is about, by its title. */
+  const told = new Map<string, readonly string[]>();
+  const stopWatching = watch(
+    store,
+    ({ veroDestinationIds }) => veroDestinationIds,
+    (now, before) => {
+      const isRemoved = (id: string) => before.includes(id) && !now.includes(id);
+      for (const [title, ids] of told) if (ids.some(isRemoved)) notices.closeNoticeModal(title);
+    },
+  );
+  signal.addEventListener('abort', () => {
+    stopWatching();
+    for (const title of told.keys()) notices.closeNoticeModal(title);
+  });
+
+  return (name: string, ids: readonly string[]) => {
+    const title = `Your connection is too slow for ${name}`;
+    // The whole picture goes to each destination.
+    const relief =
+      store.getState().veroDestinationIds.length > 1
+        ? 'deselect a destination and press “Apply live changes”'
+        : 'choose a lower resolution for the next broadcast';
+    told.set(title, ids);
+    notices.showNoticeModal({
+      title,
+      text: `Viewers there miss some of the picture. Stop other uploads, or ${relief}.`,
+    });
+  };
+};
