@@ -147,6 +147,8 @@ test('a lost destination and a lost service come back by themselves, or the broa
   await restored.closes();
 
   await goVero(page);
+  // Without a reason, the Studio would go on trying.
+  await service.stopDiffering('refusal');
   await service.refuse({ ...INGEST, times: 3 }, { status: 500 });
   const streamId = await (await runtimeOf(page)).evaluate(({ store }) => store.getState().veroStreamId);
   await service.emitToStream(streamId, 'stream-failed', { message: `Lost ${hall.streamKey}.` });

@@ -69,7 +69,7 @@ test('an encoder is a source like any camera, and survives its own restart and t
 });
 
 test('the next day, an encoder sends with the same key and has its place in the scene', async ({ enter }) => {
-  const { page, studio, computer } = await enter();
+  const { page, service, studio, computer } = await enter();
   const { dialog, address } = await openRtmpInput(page);
   const target = await address();
   await dialog.getByText('For encoders on this computer').waitFor();
@@ -84,6 +84,7 @@ test('the next day, an encoder sends with the same key and has its place in the 
     async () => layers(page),
     (found) => found.length === 1,
   );
+  await service.stopDiffering('fresh');
   studio.host.kill('SIGTERM');
   await studio.ended;
   await encoder.ended;

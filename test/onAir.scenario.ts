@@ -80,6 +80,7 @@ test('a page that dies on air comes back with the same show, and resumes by itse
   await first.arrives();
   expect(commandLines()).not.toContain(hall.streamKey);
   // It stands at its start until the show has begun.
+  await page.getByText(/ · show /).waitFor();
   const [film, sting] = await eventually(
     () => clipsOnAir(page),
     (clips) => clips[1]?.playing === false && clips[1].positionSec > 1,
@@ -182,7 +183,7 @@ test('whatever the service says of the account, a broadcast continues, and quest
   await refresh();
   expect(await page.getByText('You will have to sign in again').count()).toBe(0);
   // The session ends only if the service gives a reason, which not every one does. The next scenario is about those.
-  await service.bePlain([]);
+  await service.stopDiffering('refusal');
   await service.refuse({ path: 'auth/refresh' }, { status: 401 });
   await askToRefresh();
   await page.getByText('You will have to sign in again').waitFor();

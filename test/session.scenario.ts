@@ -100,6 +100,8 @@ test('a session that the service has ended leads to the sign-in screen', async (
   await signIn(first);
   await isInside(first);
   await end(first);
+  onTestFinished(async () => void (await service.bePlain()));
+  await service.stopDiffering('refusal');
   await service.refuse({ path: 'auth/refresh' }, { status: 401 });
   const second = start(computer);
   await isAskedToSignIn(second);
@@ -115,7 +117,7 @@ test('a saved sign-in that is refused without a reason can be replaced', async (
   await isInside(first);
   await end(first);
   onTestFinished(async () => {
-    await service.bePlain([]);
+    await service.bePlain();
     await service.clearFaults();
   });
   await service.bePlain(['refusal']);

@@ -34,7 +34,9 @@ test('an operator writes to support, loses no text on the way, and is led to the
   await form.getByRole('button', { name: 'Send' }).click();
   const reference = await form.getByText(/^VN-/).innerText();
   await form.getByRole('button', { name: 'My tickets', exact: true }).click();
-  expect(await page.getByRole('button', { name: /^Ticket VN-/ }).count()).toBe(1);
+  const tickets = page.getByRole('button', { name: /^Ticket VN-/ });
+  await tickets.first().waitFor();
+  expect(await tickets.count()).toBe(1);
   await page.keyboard.press('Escape');
 
   service.command('answer', reference, 'Is the channel muted?');

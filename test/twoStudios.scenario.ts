@@ -43,6 +43,7 @@ test('two Studios of one account: the guest of the hall stays there, whatever th
   expect([await seenBy(ana), (await ana.state()).hasEnded]).toEqual(['hall', false]);
 
   // She leaves by mistake. Nobody is asked, and she is in the picture as before.
+  await service.stopDiffering('fresh');
   await ana.leave();
   const back = await service.joinGuest(link, { name: 'Ana' });
   expect([back.id, (await back.state()).admissionStatus]).toEqual([ana.id, 'approved']);

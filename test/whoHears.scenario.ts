@@ -174,6 +174,7 @@ test('viewers hear whoever was let in and shown, on two screens and on one, unti
   await viewersHear('ada ben');
 
   // She reloads her page: nobody is asked.
+  await service.stopDiffering('fresh');
   await ada.guest.leave();
   await service.joinGuest(link, { name: 'Ada', toneHz: TONES.ada });
   await viewersHear('ada ben');

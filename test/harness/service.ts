@@ -9,7 +9,7 @@ import type { Fault } from '../../service/control/faults';
 import type { GivenGuest, GuestState, RoomActs } from '../../service/control/guests';
 import type { Switches } from '../../service/guests/guestMedia';
 import type { OtherDevice } from '../../service/mediaApi/broadcasts';
-import type { Difference } from '../../service/plain/differences';
+import { type Difference, readDifferences } from '../../service/plain/differences';
 import type { RoomTarget } from '../../service/realtime/rooms';
 import { cleanEnvironment } from './cleanEnvironment';
 import { eventually } from './studio';
@@ -39,6 +39,8 @@ export type ServiceOptions = {
 
 /** Starts the built service with accounts, ports and a control interface of its own. */
 export const startService = async ({ dataFolder, plain, env = {} }: ServiceOptions = {}) => {
+  const atFirst = readDifferences(plain ? String(plain) : process.env.VARNELO_PLAIN_SERVICE);
+  let differences = atFirst;
   const folder = dataFolder ?? mkdtempSync(join(tmpdir(), 'varnelo-service-'));
   const child = spawn('setpriv', ['--pdeathsig', 'KILL', process.execPath, '--enable-source-maps', PROGRAM], {
     env: {
@@ -48,7 +50,7 @@ export const startService = async ({ dataFolder, plain, env = {} }: ServiceOptio
       VARNELO_LOCAL_RTMP_PORT: '0',
       VARNELO_LOCAL_CONTROL_PORT: '0',
       VARNELO_SERVICE_DATA: folder,
-      VARNELO_PLAIN_SERVICE: plain ? String(plain) : (process.env.VARNELO_PLAIN_SERVICE ?? ''),
+      VARNELO_PLAIN_SERVICE: String(atFirst),
       ...env,
     },
     stdio: ['ignore', 'pipe', 'pipe'],
@@ -77,6 +79,10 @@ export const startService = async ({ dataFolder, plain, env = {} }: ServiceOptio
     return answer as Answer;
   };
   const send = (operation: string, body: object = {}) => steer<unknown>('POST', operation, body);
+  const bePlain = (plain: Plain = atFirst) => {
+    differences = readDifferences(String(plain));
+    return send('plain', { differences: String(differences) });
+  };
 
   return {
     user,
@@ -118,7 +124,9 @@ export const startService = async ({ dataFolder, plain, env = {} }: ServiceOptio
       (await steer<{ requests: SeenRequest[] }>('GET', `requests?path=${encodeURIComponent(path)}`)).requests,
     /** Sets the servers for installed releases, by platform and version. */
     setAppEnvironment: (content: Record<string, Record<string, string>>) => send('app-environment', content),
-    bePlain: (plain: Plain) => send('plain', { differences: String(plain) }),
+    bePlain,
+    /** For a scenario that goes on to expect what only some services do, such as to recognise whoever comes back. */
+    stopDiffering: (...names: Difference[]) => bePlain(differences.filter((one) => !names.includes(one))),
     clearRequests: () => steer<unknown>('DELETE', 'requests'),
 
     emitToStream: (streamId: string, event: string, payload?: unknown) => send('events', { streamId, event, payload }),

@@ -114,6 +114,20 @@ test('another page resumes at the place of the speaker, once their screen is bac
   expect(third.place()).toBeCloseTo(1);
 });
 
+test('opening or closing the panel before the screen of the speaker is back does not move their text', () => {
+  const first = start();
+  first.showPresenter();
+  first.setPlaying(true);
+  first.pass(10);
+  const next = start();
+  next.goOn(first.moment());
+  next.close();
+  next.open();
+  next.showPresenter();
+  next.pass(10);
+  expect(next.place()).toBeCloseTo(1);
+});
+
 test('if the screen of the speaker does not come back, the text moves at the next press on Play', () => {
   const first = start();
   first.showPresenter();

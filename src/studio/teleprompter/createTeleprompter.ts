@@ -131,8 +131,13 @@ export const createTeleprompter = ({ storage, host, page, notices, runAfter }: G
     if (isPlaying && isAtEnd()) moveTo(0);
     else renew();
   };
-  /** Goes to the top, unless a speaker is reading from the presenter screen. */
-  const leaveOrRestart = () => (presenter() ? renew() : moveTo(0));
+  /** Stops the text and goes to its top, unless a speaker is reading from the presenter screen. */
+  const setOpen = (isOpen: boolean) => {
+    const { isPresented } = state.getState();
+    patch(state, { isOpen, ...(!isPresented && { isPlaying: false }) });
+    if (isPresented) renew();
+    else moveTo(0);
+  };
 
   const write = () => {
     clearTimeout(storing);
@@ -217,15 +222,8 @@ export const createTeleprompter = ({ storage, host, page, notices, runAfter }: G
       };
     },
     /** The speaker's screen may have been closed while the text still moved on it. */
-    open: () => {
-      patch(state, { isOpen: true, ...(!presenter() && { isPlaying: false }) });
-      leaveOrRestart();
-    },
-    /** A speaker who reads from the presenter screen goes on. */
-    close: () => {
-      patch(state, { isOpen: false, ...(!presenter() && { isPlaying: false }) });
-      leaveOrRestart();
-    },
+    open: () => setOpen(true),
+    close: () => setOpen(false),
     /** Saved a moment later, because a slider changes many times a second. */
     setSettings: (change: Partial<TeleprompterSettings>) => {
       patch(state, { settings: normalizeSettings({ ...state.getState().settings, ...change }) });

@@ -2,11 +2,13 @@ import { TriangleAlert } from 'lucide-react';
 import { friendlyConnectionError, PassingNotice } from '../../../ui';
 import { type StudioState, useOpenMatters, useStudio } from '../../runtime';
 
-const troubleOf = ({ isVero, veroFailure, networkHealth, outputMonitoring }: StudioState): string => {
+const troubleOf = (state: StudioState): string => {
+  const { isVero, veroFailure, networkHealth, monitoringEnabled, outputMonitoring } = state;
   if (!isVero) return '';
   if (veroFailure) return veroFailure.message;
   if (!networkHealth.online) return 'Network connection is unstable.';
-  if (outputMonitoring.phase !== 'error') return '';
+  // With "Monitor" off, it concerns only films at the desk, and the mixer says it.
+  if (!monitoringEnabled || outputMonitoring.phase !== 'error') return '';
   return outputMonitoring.message || 'Audio monitoring reported an error.';
 };
 

@@ -7,12 +7,19 @@ import { createMonitor } from './monitor';
 
 const film = createMixerChannelRecord({ type: 'media-audio' });
 
-test.each<Pick<StudioState, 'monitoringEnabled' | 'channels'> & { told: string | undefined }>([
+type Case = Pick<StudioState, 'monitoringEnabled' | 'channels'> & {
+  selectedSpeakerId?: string;
+  told: string | undefined;
+};
+
+test.each<Case>([
   { monitoringEnabled: true, channels: {}, told: 'sink-gone' },
   { monitoringEnabled: false, channels: { film }, told: 'sink-gone' },
   { monitoringEnabled: false, channels: {}, told: undefined },
-])('an unplugged output is reported if the operator would hear something there (%#)', ({ told, ...given }) => {
-  const store = createStore<StudioState>({ ...createDefaultStudioState(null), selectedSpeakerId: 'phones' });
+  // The computer has no output.
+  { monitoringEnabled: false, channels: { film }, selectedSpeakerId: '', told: undefined },
+])('an unplugged output is reported if it is missed (%#)', ({ told, selectedSpeakerId = 'phones', ...given }) => {
+  const store = createStore<StudioState>({ ...createDefaultStudioState(null), selectedSpeakerId });
   const { dispose } = createMonitor({ store, mix: { tapBus: () => null }, addLog: () => {} });
   patch(store, { ...given, devicesReady: true });
   expect(store.getState().outputMonitoring.errorCode).toBe(told);

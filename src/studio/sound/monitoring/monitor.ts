@@ -26,8 +26,9 @@ export const createMonitor = ({ store, mix, addLog }: Given) => {
   let output = MONITORING_OFF;
   const tellState = () => {
     const { monitoringEnabled, outputMonitoring: told } = store.getState();
-    const isTold = monitoringEnabled || output.errorCode === 'sink-gone';
-    const outputMonitoring = isTold ? output : MONITORING_OFF;
+    // A computer without any output has lost none.
+    const isUnplugged = output.errorCode === 'sink-gone' && output.requestedSinkId !== '';
+    const outputMonitoring = monitoringEnabled || isUnplugged ? output : MONITORING_OFF;
     if (outputMonitoring === told) return;
     patch(store, { outputMonitoring });
     if (outputMonitoring.phase !== 'error') return;

@@ -102,10 +102,10 @@ export const createScreenSound = (given: Given) => {
     }
   };
 
-  const openAgain = (origin: string, missing: ReadonlySet<string>) =>
+  const openAgain = (origin: string) =>
     keepTrying(
       () => open(origin),
-      () => missing.has(origin) && !given.ended.aborted,
+      () => (lost.has(origin) || failed.has(origin)) && !given.ended.aborted,
     );
 
   const lose = (origin: string) => {
@@ -119,7 +119,7 @@ export const createScreenSound = (given: Given) => {
         : '[audio] window audio has stopped - opening it again; nothing else is heard in its place.',
     );
     followSoon();
-    void openAgain(origin, lost);
+    void openAgain(origin);
   };
 
   const keepOrigins = (wanted: ReadonlySet<string | undefined>) => {
@@ -141,7 +141,7 @@ export const createScreenSound = (given: Given) => {
       if (!origin || origin === LOOPBACK || origins.get(origin)) continue;
       if ([opening, failed, lost].some((some) => some.has(origin))) continue;
       void open(origin).then((isOpen) => {
-        if (!isOpen) void openAgain(origin, failed);
+        if (!isOpen) void openAgain(origin);
       });
     }
   };

@@ -31,6 +31,8 @@ export const TicketList = () => {
   const { store, actions } = useSupport();
   const { tickets, isLoading, listError, openCount, maxOpen } = useStore(store, (state) => state);
   const isAtLimit = openCount >= maxOpen;
+  // The first ticket may have been sent just now, so an empty list counts only once it has been read again.
+  const isAwaited = !tickets || (tickets.length === 0 && isLoading);
   return (
     <>
       <div className="dialog__body support__body scroll">
@@ -38,7 +40,7 @@ export const TicketList = () => {
           Your tickets with the VarNelo team and where each one stands. Open one to read our answer and reply, or send a
           new one.
         </p>
-        {!tickets && !listError && (
+        {isAwaited && !listError && (
           <p className="support__wait">
             <Spinner /> Loading…
           </p>
@@ -48,7 +50,7 @@ export const TicketList = () => {
             {listError}
           </p>
         )}
-        {tickets?.length === 0 && <p>You have not sent any tickets yet.</p>}
+        {!isAwaited && !listError && tickets.length === 0 && <p>You have not sent any tickets yet.</p>}
         {isAtLimit && <p>{openTicketsLimit(openCount)}</p>}
         <ul className="support__list">
           {tickets?.map((ticket) => (

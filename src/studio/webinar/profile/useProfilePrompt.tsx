@@ -4,7 +4,8 @@ import { AppModal } from '../../../ui';
 import { within } from '../../broadcast';
 import { useSettingsDialog, useStudioStore } from '../../runtime';
 
-const ANSWERS_WITHIN_MS = 2000;
+/** The service may take two seconds for any answer. */
+const ANSWERS_WITHIN_MS = 3000;
 const KEY = 'varnelo.varbinar.profilePrompt.off.';
 
 const isOff = (key: string): boolean => {
