@@ -16,7 +16,7 @@ type Given = ApiOptions & {
 };
 export type ApiAnswer = {
   status: number;
-  /** Missing if the answer was a web page, or a text from another address. Neither of them is the service's. */
+  /** Missing if the answer was a web page, or a refusal in a text from another address. Neither is the service's. */
   data?: unknown;
 };
 
@@ -42,7 +42,8 @@ export const isSuccess = (status: number): boolean => status >= 200 && status < 
 const decode = (text: string, { status, headers, redirected }: Response): unknown => {
   // The operator must not see a proxy's error page as a message.
   if (isWebPage(text)) return undefined;
-  if (!text || !headers.get('content-type')?.includes('json')) return redirected ? undefined : text;
+  if (!text || !headers.get('content-type')?.includes('json'))
+    return redirected && !isSuccess(status) ? undefined : text;
   try {
     return JSON.parse(text);
   } catch (cause) {

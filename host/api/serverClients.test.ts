@@ -103,6 +103,12 @@ test('a text from another address is not taken for an answer of the service', as
   expect(await server.clients().userApiStatus('things', { method: 'POST' })).toEqual({ status: 405, data: undefined });
 });
 
+test('the service may send a key as a text, also after a redirect', async () => {
+  server.answers['GET auth/get-varnelo-key'] = () => ({ status: 307, location: '/key' });
+  server.answers['GET key'] = () => ({ body: 'the-key' });
+  expect(await server.clients().getAndCacheVarNeloKey()).toBe('the-key');
+});
+
 test('an incomplete answer counts as unreadable, whatever its status', async () => {
   server.answers['GET things'] = () => ({ body: { things: [1, 2, 3] }, cutOff: true });
   const { userApiStatus } = server.clients();

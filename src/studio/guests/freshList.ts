@@ -71,11 +71,15 @@ type Given = {
 export const named = (relay: GuestRecord, name: string | undefined): GuestRecord =>
   name ? { ...relay, name, guestName: name } : relay;
 
-/** By the clock of this computer: the newest sign of any guest tells what time it is at the service. */
+/**
+ * By the clock of this computer: the newest sign of any guest tells what time it is at the service. Unknown if nobody has
+ * been heard from since.
+ */
 const lastSeenAt = (relay: RelayRecord, contributions: readonly ContributionRecord[]): number | undefined => {
   const signs = contributions.map((one) => ({ id: one.id, at: Date.parse(one.lastSeenAt ?? '') || 0 }));
+  const newest = Math.max(...signs.map(({ at }) => at));
   const { at = 0 } = signs.find(({ id }) => id === relay.contributionId) ?? {};
-  return at ? Date.now() - Math.max(...signs.map((sign) => sign.at)) + at : undefined;
+  return at && at < newest ? Date.now() - newest + at : undefined;
 };
 
 /** Guests whose connection is lost, with their last record. Guests who left on purpose are in neither list. */

@@ -22,11 +22,17 @@ test.each([
 });
 
 test.each([
-  { isHeard: true, says: 'Viewers hear them after GO VERO, and see them once you show them.' },
+  { isHeard: true, says: 'Viewers hear them once you are on air, and see them once you show them.' },
   { isHeard: false, says: 'Viewers see and hear them once you show them.' },
 ])('before a show, group on air: $isHeard', ({ isHeard, says }) => {
   const relays = [{ id: 'ada', contributionId: 'ada' } as RelayRecord];
   expect(effectOfApproval({ ...createDefaultStudioState(null), relays }, 'ada', isHeard)).toBe(says);
+});
+
+test('the audience of a webinar does not wait for a broadcast', () => {
+  const relays = [{ id: 'ada', contributionId: 'ada', webinarRole: 'speaker' } as RelayRecord];
+  const state = { ...createDefaultStudioState(null), system: 'varbinar', relays } as const;
+  expect(effectOfApproval(state, 'ada', true)).toBe('Viewers see and hear them once you show them.');
 });
 
 test.each<[Partial<RelayRecord>, string]>([

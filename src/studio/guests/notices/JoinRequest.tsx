@@ -18,7 +18,7 @@ const ONLY_HEARD = ' To let viewers only hear them, move them to “On stage”.
 /** The beginning of a sentence that says when viewers see them. */
 const effectOnSound = (isHeard: boolean, hasShow: boolean, isMuted: boolean): string => {
   if (!isHeard) return 'Viewers see and hear them';
-  if (!hasShow) return `Viewers hear them after GO VERO${isMuted ? ' once you unmute Vero' : ''}, and see them`;
+  if (!hasShow) return `Viewers hear them once you are on air${isMuted ? ' and have unmuted Vero' : ''}, and see them`;
   const when = isMuted ? 'Viewers hear them once you unmute Vero' : 'If you approve, viewers hear them immediately';
   return `${when}, and see them`;
 };
@@ -46,7 +46,9 @@ export const effectOfApproval = (state: StudioState, relayId: string, isHeard: b
   const isDark = waitsForCamera(state, relayId);
   const isComing = isDark && isCanvasOnVero(state) && !isMuted;
   const once = `once you show them${isComing ? ', or if it comes on within a minute' : ''}.`;
-  const effect = `${effectOnSound(isHeard, hasShow, isMuted)} ${once}`;
+  // The audience of a webinar does not wait for a broadcast.
+  const isHeardFirst = isHeard && (hasShow || state.system !== 'varbinar');
+  const effect = `${effectOnSound(isHeardFirst, hasShow, isMuted)} ${once}`;
   if (!isDark) return effect;
   const mayOnlySpeak = !isHeard && !isMuted && state.system !== 'varbinar';
   return `Their camera is off. ${effect}${mayOnlySpeak ? ONLY_HEARD : ''}`;

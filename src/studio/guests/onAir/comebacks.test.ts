@@ -94,10 +94,37 @@ test.each([
   expect(isMuted()).toBe(false);
 });
 
+test('whoever is heard on one device and muted on another is heard when they join again', async () => {
+  const { come, guests, store } = await openShow();
+  await come('side-camera');
+  await guests.actions.setRemoteContributionAudioMuted('production:side-camera', true);
+  await come('second', { admissionStatus: 'approved', autoApproved: true });
+  expect(store.getState().channels['guest:second']?.muted).toBe(false);
+});
+
+test('a Studio that finds both devices of an account there mutes neither for the other', async () => {
+  const { arrive, store } = createTestProduction();
+  for (const [id, remoteAudioMuted] of [
+    ['camera', false],
+    ['side-camera', true],
+    ['third-camera', false],
+  ] as const)
+    arrive(id, { userId: 'u-ana', label: 'Ana', admissionStatus: 'approved', remoteAudioMuted });
+  await pass();
+  const { channels } = store.getState();
+  expect([channels['guest:camera']?.muted, channels['guest:third-camera']?.muted]).toEqual([false, false]);
+});
+
 test.each([
   { device: 'a phone that came while the laptop was still there', sentForMs: 20_000, shown: ['first', 'second'] },
   { device: 'the same laptop', sentForMs: -2000, shown: ['second'] },
-])('the line of a laptop is missed late: $device keeps what is its own', async ({ sentForMs, shown: expected }) => {
+  {
+    device: 'the same laptop, of which the service notes no sign yet,',
+    sentForMs: -2000,
+    shown: ['second'],
+    isQuiet: true,
+  },
+])('the line of a laptop is missed late: $device keeps what is its own', async ({ sentForMs, isQuiet, ...given }) => {
   const { world, come, shown } = await openShow();
   const cameAt = Date.now();
   // The clock of the service is wrong.
@@ -108,11 +135,11 @@ test.each([
   world.contributions = world.contributions.map((one) => ({
     ...one,
     status: one.id === 'first' ? 'disconnected' : 'vero',
-    lastSeenAt: sign(last[one.id as keyof typeof last]),
+    ...(!(isQuiet && one.id === 'second') && { lastSeenAt: sign(last[one.id as keyof typeof last]) }),
   }));
   world.changed('people');
   await pass();
-  expect(shown().map(({ relayId }) => relayId)).toEqual(expected.map((id) => `production:${id}`));
+  expect(shown().map(({ relayId }) => relayId)).toEqual(given.shown.map((id) => `production:${id}`));
 });
 
 test('the second device of an account is a guest of its own, also when the first loses its line later', async () => {

@@ -1,7 +1,6 @@
 import { derive, type Readable } from '../../../store';
-import type { StudioState } from '../../runtime';
+import { isAtWork, type StudioState } from '../../runtime';
 import type { ChannelBook } from '../channelBook';
-import { showOf } from '../guard/whyUnheard';
 import { MASTER_BUS } from '../model/routing';
 import type { GuestGroupStore } from './guestGroupStore';
 import { BACKSTAGE_GROUP_ID } from './guestGroups';
@@ -42,10 +41,13 @@ export const createHearing = ({ store, channels, groups, userId }: Given) => {
     expected: derive([store, groups], choicesWithAbsent, (given) =>
       given.absentGuests.length > 0 ? whoHears(withAbsentGuests(given)) : hearing.getState(),
     ),
-    /** Before a show: whether they are heard from its start. Who was in the picture of the last one does not count. */
+    /**
+     * Before a show: whether they are heard from its start. Who was in the picture of the last one does not count, unless
+     * it has only broken off.
+     */
     isHeardOnceLetIn: (relayId: string): boolean => {
       const { groups: all, ...others } = choices();
-      const seen = showOf(store.getState()) ? all.seen : [];
+      const seen = isAtWork(store.getState()) ? all.seen : [];
       return isHeardOnceLetIn(relayId, { ...others, groups: { ...all, seen } });
     },
     /** The "Broadcast" key of a source is its own. Everything else is an exception to the rules of the groups. */

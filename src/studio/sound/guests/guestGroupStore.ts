@@ -87,6 +87,8 @@ export const createGuestGroupStore = (storage: Storage) => {
     /** For a guest who is back on another bus, unless the operator has moved them there since. */
     handOn: (before: string, now: string): void => {
       if (movedByHand.has(now)) return;
+      // They may return to this bus later, and then bring their group along.
+      movedByHand.delete(before);
       const { assigned, exceptions, seen } = getState();
       const busNow = (bus: string) => (bus === before ? now : bus);
       const moved = <Value>({ [before]: own, ...others }: Record<string, Value>): Record<string, Value> =>

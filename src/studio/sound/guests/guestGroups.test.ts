@@ -24,6 +24,14 @@ test.each([
   },
 );
 
+test('whoever changes to a phone and back stays in the group to which the operator has moved them', () => {
+  const groups = createGuestGroupStore(createStorage());
+  groups.move('guest:laptop', 'stage');
+  groups.handOn('guest:laptop', 'guest:phone');
+  groups.handOn('guest:phone', 'guest:laptop');
+  expect(groups.getState().assigned).toEqual({ 'guest:laptop': 'stage' });
+});
+
 test('each group has its own name and color, until all colors are used, and is still there after a restart', () => {
   const storage = createStorage();
   const groups = createGuestGroupStore(storage);

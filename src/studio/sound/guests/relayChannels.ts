@@ -48,22 +48,23 @@ type Mixer = Pick<StudioState, 'channels' | 'restingChannels'>;
 
 /**
  * Whether a guest is muted, also before they have a channel. Whoever was muted and loads their page again may be listed as
- * somebody new beside their old connection, so a newcomer is muted while another device of their account is.
+ * somebody new beside their old connection, so a newcomer is muted while all other devices of their account are.
  */
 export const isGuestChannelMuted = (
   relay: GuestRelay,
   relays: readonly GuestRelay[],
   { channels, restingChannels }: Mixer,
 ): boolean => {
-  const name = guestAudioChannelName(relay);
-  const isOtherDevice = ({ id, contributorUserId }: GuestRelay) =>
-    id !== relay.id && Boolean(contributorUserId) && contributorUserId === relay.contributorUserId;
-  return (
-    (channels[name] ?? restingChannels[name])?.muted ??
-    relays
-      .filter(isOtherDevice)
-      .some((other) => other.remoteAudioMuted || channels[guestAudioChannelName(other)]?.muted === true)
+  const settingsOf = (one: GuestRelay) => {
+    const name = guestAudioChannelName(one);
+    return channels[name] ?? restingChannels[name];
+  };
+  const own = settingsOf(relay);
+  if (own || !relay.contributorUserId) return own?.muted === true;
+  const others = relays.filter(
+    (other) => other.id !== relay.id && other.contributorUserId === relay.contributorUserId && settingsOf(other),
   );
+  return others.length > 0 && others.every((other) => other.remoteAudioMuted || settingsOf(other)?.muted);
 };
 
 /**
@@ -89,7 +90,8 @@ export const reconcileGuestAudioChannels = (
       ...(present ?? {
         ...NEW_CHANNEL,
         ...restingChannels[name],
-        muted: isGuestChannelMuted(relay, relays, { channels, restingChannels }),
+        // By the channels before: devices that are listed for the first time together do not mute each other.
+        muted: isGuestChannelMuted(relay, relays, { channels: before, restingChannels }),
       }),
       type: 'guest',
       ...(isContributor(relay) && { label: guestNameOf(relay) || 'Guest' }),

@@ -62,6 +62,8 @@ const openStudio = () => {
     out: () => show(false),
     'GO VERO': () => patch(store, { isStartingVero: true }),
     'END VERO': () => patch(store, { isVero: false }),
+    'the line fails': () =>
+      patch(store, { isVero: false, recoveryBanner: { phase: 'recovering' } as StudioState['recoveryBanner'] }),
     REC: () => patch(store, { isRecordingLocal: true }),
     'REC off': () => patch(store, { isRecordingLocal: false }),
     'live of the own phone': () =>
@@ -189,6 +191,7 @@ test.each([
   { script: 'link On stage, auto-approved, GO VERO', isPromised: false },
   { script: 'GO VERO, in, out', isPromised: true },
   { script: 'GO VERO, in, out, END VERO', isPromised: false },
+  { script: 'GO VERO, in, out, the line fails', isPromised: true },
   { script: 'link On stage, GO VERO, in, END VERO', isPromised: true },
 ])('at the door after "$script", she will be heard once she is let in and a show is on: $isPromised', async (given) => {
   const studio = openStudio();

@@ -15,7 +15,7 @@ export const RefusedSignInNotice = ({ onSignInAgain }: { onSignInAgain: () => vo
   const { open, close } = useOpenMatters('sign-in', isRefused ? [isBusy ? 'on air' : 'off air'] : []);
   if (open.length === 0) return null;
   const text = isBusy
-    ? 'Changes to guests and destinations may fail. When your broadcast and recording have ended, you can sign in again here.'
+    ? 'Changes to guests and destinations may fail. You can sign in again here once you are off air and not recording.'
     : `Going live may fail. “Sign in again” signs you out and opens the sign-in screen. ${whatStays()}`;
   return (
     <Notice icon={KeyRound} tally="alert" title="Your sign-in was refused" text={text} onDismiss={close}>
