@@ -9,7 +9,7 @@ import {
   shareScreenRelay,
 } from '../remote';
 import { type ChannelMap, soundPart } from '../sound';
-import { type FreshList, withFreshList } from './freshList';
+import { type FreshList, isHalfKnown, withFreshList } from './freshList';
 
 type GuestState = Parameters<typeof withFreshList>[0];
 
@@ -240,6 +240,18 @@ test.each<[string, Partial<ListedInvite>[], number, string | undefined]>([
   // The next list says nothing new.
   const later = withFreshList(after, fresh({ contributions, invites }), given);
   for (const state of [after, later]) expect(state.relays[0]?.inviteId ?? '').toBe(expected);
+});
+
+test.each([
+  { newcomers: 1, uses: 1, isHalf: false },
+  { newcomers: 1, uses: 0, isHalf: true },
+  { newcomers: 0, uses: 1, isHalf: true },
+  { newcomers: 0, uses: 0, isHalf: false },
+  { newcomers: 1, uses: 0, names: 'i1', isHalf: false },
+])('who has come while the lists were read is in one of them only: %o', ({ newcomers, uses, names, isHalf }) => {
+  const read = withFreshList(empty, fresh({ contributions: [], invites: [invite()] }), given);
+  const contributions = Array.from({ length: newcomers }, () => guest({ inviteId: names }));
+  expect(isHalfKnown(read, { contributions, invites: [invite({ useCount: uses })] })).toBe(isHalf);
 });
 
 test.each<[string, Partial<ContributionRecord>, Partial<GuestState>, boolean]>([

@@ -103,20 +103,39 @@ const namesOf = ({ guestNames, metGuests, absentGuests }: KnownGuests, known: re
   return kept.length === Object.keys(guestNames).length ? guestNames : Object.fromEntries(kept);
 };
 
-/**
- * The link of newcomers, for a service that does not name it: the one that has been used since the last list. An empty
- * text if that is not clear.
- */
-const linkOfNewcomers = (state: KnownGuests, { contributions, invites = [] }: FreshList): string => {
+type Lists = Pick<FreshList, 'contributions' | 'invites'>;
+
+/** Who has come since the last list, and which links have been used since. */
+const arrivalsIn = (state: KnownGuests, { contributions, invites = [] }: Lists) => {
   const known = new Set([...state.relays, ...state.absentGuests].map(({ id }) => id));
   const isNew = (id: string) => !known.has(id) && !(id in state.metGuests);
-  const newcomers = contributions.filter((one) => !one.inviteId && isNew(contributionRelayId(one.id)));
   const used = invites.flatMap(({ id, useCount }) => {
     const before = state.relays.find((relay) => isInviteSlot(relay) && relay.inviteId === id)?.inviteUseCount;
     return before !== undefined && useCount > before ? [{ id, times: useCount - before }] : [];
   });
+  return { newcomers: contributions.filter(({ id }) => isNew(contributionRelayId(id))), used };
+};
+
+/**
+ * Somebody has joined while both lists were read, so only one of them knows it. For a service that does not name the link
+ * of each guest.
+ */
+export const isHalfKnown = (state: KnownGuests & Pick<StudioState, 'isGuestListRead'>, lists: Lists): boolean => {
+  const hasNamedLinks = lists.contributions.some(({ inviteId }) => inviteId);
+  if (!state.isGuestListRead || !lists.invites?.length || hasNamedLinks) return false;
+  const { newcomers, used } = arrivalsIn(state, lists);
+  return newcomers.length !== used.reduce((sum, { times }) => sum + times, 0);
+};
+
+/**
+ * The link of newcomers, for a service that does not name it: the one that has been used since the last list. An empty
+ * text if that is not clear.
+ */
+const linkOfNewcomers = (state: KnownGuests, lists: Lists): string => {
+  const { newcomers, used } = arrivalsIn(state, lists);
+  const unnamed = newcomers.filter(({ inviteId }) => !inviteId);
   const [link] = used;
-  return link && used.length === 1 && newcomers.length <= link.times ? link.id : '';
+  return link && used.length === 1 && unnamed.length <= link.times ? link.id : '';
 };
 
 /**

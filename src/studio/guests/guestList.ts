@@ -14,7 +14,7 @@ import {
 } from '../remote';
 import { isInAnothersShow, type Notices, type StudioState } from '../runtime';
 import { reconcileGuestAudioChannels } from '../sound';
-import { named, withFreshList } from './freshList';
+import { isHalfKnown, named, withFreshList } from './freshList';
 import { invitationNotices } from './invitationNotices';
 import type { InviteLinksStore } from './inviteLinks';
 import { oneMore } from './oneMore';
@@ -125,11 +125,12 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
     const askedAt = Math.max(0, performance.now() - LISTS_LAG_MS);
     const productionId = remoteProduction.id;
     const { system, isRecordingLocal: isRecording } = store.getState();
+    const askForLists = () =>
+      Promise.all([ask('listContributions', { productionId, system, isRecording }), askForInvites(productionId)]);
     try {
-      const [people, invites] = await Promise.all([
-        ask('listContributions', { productionId, system, isRecording }),
-        askForInvites(productionId),
-      ]);
+      let [people, invites] = await askForLists();
+      if (isHalfKnown(store.getState(), { contributions: people.contributions, invites }))
+        [people, invites] = await askForLists();
       if (!isOpenProduction(store.getState(), productionId)) return;
       const contributions = people.contributions.filter((contribution) => contribution?.id);
       const { picturePublish } = people;
