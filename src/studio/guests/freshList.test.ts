@@ -247,10 +247,11 @@ test.each([
   { newcomers: 1, uses: 0, isHalf: true },
   { newcomers: 0, uses: 1, isHalf: true },
   { newcomers: 0, uses: 0, isHalf: false },
-  { newcomers: 1, uses: 0, names: 'i1', isHalf: false },
-])('who has come while the lists were read is in one of them only: %o', ({ newcomers, uses, names, isHalf }) => {
+  { newcomers: 1, uses: 0, fields: { inviteId: 'i1' }, isHalf: false },
+  { newcomers: 1, uses: 0, fields: { status: 'disconnected', endedReason: 'left' } as const, isHalf: false },
+])('who has come while the lists were read is in one of them only: %o', ({ newcomers, uses, fields, isHalf }) => {
   const read = withFreshList(empty, fresh({ contributions: [], invites: [invite()] }), given);
-  const contributions = Array.from({ length: newcomers }, () => guest({ inviteId: names }));
+  const contributions = Array.from({ length: newcomers }, () => guest({ inviteId: undefined, ...fields }));
   expect(isHalfKnown(read, { contributions, invites: [invite({ useCount: uses })] })).toBe(isHalf);
 });
 

@@ -113,7 +113,8 @@ const arrivalsIn = (state: KnownGuests, { contributions, invites = [] }: Lists) 
     const before = state.relays.find((relay) => isInviteSlot(relay) && relay.inviteId === id)?.inviteUseCount;
     return before !== undefined && useCount > before ? [{ id, times: useCount - before }] : [];
   });
-  return { newcomers: contributions.filter(({ id }) => isNew(contributionRelayId(id))), used };
+  const newcomers = contributions.filter((one) => !isOver(one) && isNew(contributionRelayId(one.id)));
+  return { newcomers, used };
 };
 
 /**

@@ -125,20 +125,23 @@ export const createGuestList = ({ store, ask, links, mediaOrigin, notices, addLo
     const askedAt = Math.max(0, performance.now() - LISTS_LAG_MS);
     const productionId = remoteProduction.id;
     const { system, isRecordingLocal: isRecording } = store.getState();
-    const askForLists = () =>
-      Promise.all([ask('listContributions', { productionId, system, isRecording }), askForInvites(productionId)]);
+    const readLists = async () => {
+      const [people, invites] = await Promise.all([
+        ask('listContributions', { productionId, system, isRecording }),
+        askForInvites(productionId),
+      ]);
+      return { ...people, contributions: people.contributions.filter((contribution) => contribution?.id), invites };
+    };
     try {
-      let [people, invites] = await askForLists();
-      if (isHalfKnown(store.getState(), { contributions: people.contributions, invites }))
-        [people, invites] = await askForLists();
+      const first = await readLists();
+      const lists = isHalfKnown(store.getState(), first) ? await readLists().catch(() => first) : first;
       if (!isOpenProduction(store.getState(), productionId)) return;
-      const contributions = people.contributions.filter((contribution) => contribution?.id);
-      const { picturePublish } = people;
+      const { contributions, invites, picturePublish } = lists;
       noteRecords(contributions, askedAt);
       // The operator may have changed the room in the meantime. This answer does not know that yet.
-      const current = store.getState().remoteProduction ?? people.production;
+      const current = store.getState().remoteProduction ?? lists.production;
       const isNews = current === remoteProduction && productionChangedAt <= askedAt;
-      const production = isNews ? people.production : current;
+      const production = isNews ? lists.production : current;
       store.update((state) =>
         withFreshList(
           state,
