@@ -35,8 +35,9 @@ export const findComeback = (state: StudioState): Comeback | undefined => {
     const before = Object.entries(metGuests).findLast(
       ([id, met]) => met.userId === userId && met.productionId === productionId && !isHere(id) && !isOtherDevice(id),
     );
+    if (!before) continue;
     const isTakenOut = everyGuestLayer(state).some(({ relayId, awaits }) => relayId === now && awaits === 'operator');
-    if (before) return { before: before[0], now, isTakenOut };
+    return { before: before[0], now, isTakenOut };
   }
   return undefined;
 };
