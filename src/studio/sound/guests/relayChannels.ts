@@ -12,6 +12,7 @@ import {
 } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { type ChannelMap, RTMP_CHANNEL, type StudioAudioChannel, UNITY_FADER } from '../channels';
+import { guestBusId } from '../model/routing';
 import { restingChannelsOf } from '../model/storedChannels';
 
 export const guestAudioChannelName = (relay: GuestRelay): string =>
@@ -30,7 +31,7 @@ export const activeGuestKeys = (relays: readonly GuestRelay[]): string[] =>
   relays
     .filter((relay) => isContributor(relay) && relay.contributionId && !isSilentAttendee(relay) && !hasEnded(relay))
     .filter(isAdmitted)
-    .map(({ contributionId }) => `guest:${contributionId}`);
+    .map(({ contributionId = '' }) => guestBusId(contributionId));
 
 /** A channel that was created for a guest, and is removed with them. */
 const isAutoGuestChannel = ({ type, ownership, removable }: StudioAudioChannel): boolean =>
