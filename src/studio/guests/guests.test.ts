@@ -65,6 +65,7 @@ test.each<{
   { says: 'nothing about it for a while', w1: 0, lasts: 'half a minute', opens: [undefined, 'w1'] },
   { says: 'that it is busy for a while (503)', w1: 503, lasts: 'half a minute', opens: [undefined, 'w1'] },
   { says: 'never anything about it', w1: 0, opens: [undefined, 'p1'] },
+  { says: 'nothing about it, and Studio has left it', w1: 0, system: 'studio', opens: ['p1', 'p1'] },
 
   { says: 'the usual one is there', p1: {}, opens: ['p1', 'p1'] },
   { says: 'nothing about it at first', p1: 0, lasts: 'once', opens: ['p1', 'p1'] },

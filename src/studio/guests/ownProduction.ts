@@ -71,20 +71,21 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
     return answer?.production.status === 'ended' ? undefined : answer?.production;
   };
   /**
-   * The page has died during the webinar, and its audience waits for this Studio. If the operator has left the webinar, or
-   * another Studio goes on with it, the next show needs the usual production.
+   * The scheduled webinar during which the page has died, and whose audience waits for this Studio. If the operator has left
+   * it, or another Studio goes on with it, the next show needs the usual production.
    */
-  const isToGoOn = (webinar: ProductionRecord): boolean =>
-    store.getState().system === 'varbinar' &&
-    isWebinarOpen({ remoteProduction: webinar }) &&
-    webinar.isLeading !== false;
-  const askForKnown = async (): Promise<ProductionRecord | undefined> => {
-    const scheduled = await askForNoted(SCHEDULED_KEY).catch((failure) => {
+  const askForWebinar = async (): Promise<ProductionRecord | undefined> => {
+    if (store.getState().system !== 'varbinar') return undefined;
+    const webinar = await askForNoted(SCHEDULED_KEY).catch((failure) => {
       // The computer may only be offline. Some services say nothing about what they have forgotten.
       if (failingSince === undefined || performance.now() - failingSince < WEBINAR_AWAITED_MS) throw failure;
       return undefined;
     });
-    if (scheduled && isToGoOn(scheduled)) return scheduled;
+    return webinar && isWebinarOpen({ remoteProduction: webinar }) && webinar.isLeading !== false ? webinar : undefined;
+  };
+  const askForKnown = async (): Promise<ProductionRecord | undefined> => {
+    const webinar = await askForWebinar();
+    if (webinar) return webinar;
     const usual = await askForNoted(KEY).catch(() => undefined);
     return usual?.webinar?.scheduledFor ? undefined : usual;
   };
