@@ -110,6 +110,46 @@ test('a guest stays on Vero while muted, is back after a crash of the page, and 
   await next.getByRole('button', { name: 'Unmute Ada', exact: true }).waitFor();
 });
 
+test('two phones of the same person, each with its own link, keep their places and their mute over a break', async ({
+  enter,
+}) => {
+  const { page, service } = await enter(EVERYTHING);
+  const runtime = await runtimeOf(page);
+  const links = [await createGuestLink(runtime, 1), await createGuestLink(runtime, 1)];
+  const comeIn = async () => {
+    const phones = [];
+    for (const link of links) phones.push(...(await letIn(runtime, service, link, [{ name: 'Ines' }])));
+    return phones;
+  };
+  const look = (phones: readonly { id: string }[]) =>
+    runtime.evaluate(
+      ({ store }, ids) => {
+        const { remoteSources, channels } = store.getState();
+        return ids.map((id) => {
+          const { x, y, visible } = remoteSources.find(({ relayId }) => relayId === `production:${id}`) ?? {};
+          return { x, y, visible, isMuted: channels[`guest:${id}`]?.muted };
+        });
+      },
+      phones.map(({ id }) => id),
+    );
+
+  const before = await comeIn();
+  await runtime.evaluate(
+    ({ actions }, id) => actions.setRemoteContributionAudioMuted(id, true),
+    `production:${before[0]?.id}`,
+  );
+  const looks = await look(before);
+  expect(looks.map(({ isMuted }) => isMuted)).toEqual([true, false]);
+  for (const phone of before) await phone.leave();
+  const areGone = () =>
+    runtime.evaluate(({ store }) => store.getState().relays.every(({ contributionId }) => !contributionId));
+  await eventually(areGone, Boolean);
+
+  const after = await comeIn();
+  expect(after.map(({ id }) => before.some((phone) => phone.id === id))).toEqual([false, false]);
+  expect(await look(after)).toEqual(looks);
+});
+
 test('a scheduled webinar keeps its link through a rehearsal, and its audience sees and hears the show', async ({
   enter,
 }) => {

@@ -15,7 +15,7 @@ export const registerPublicProfileHandlers = ({ bridge, clients, account }: User
   const ask = async (payload: unknown, asked: { method: 'GET' | 'PUT'; body?: object; fallback: string }) => {
     const token = account.tokenFromPayload(payload);
     if (!token) return { ...signInAgain, profile: null };
-    const answer = await askUserApi(clients, { path: PATH, token, ...asked });
+    const answer = await askUserApi(clients, { path: PATH, token, mayBeMissing: true, ...asked });
     if (!answer.ok) return { ...answer, profile: null };
     const { profile } = answer.fields;
     return { ok: true, profile: isRecord(profile) ? (profile as PublicProfile) : null } as const;

@@ -19,17 +19,20 @@ type Asked = {
   token: string;
   body?: unknown;
   fallback: string;
+  /** The service may answer with nothing if there is no record. */
+  mayBeMissing?: boolean;
 };
 
 /** Returns the fields of the answer, or a failure with the server's own message. */
 export const askUserApi = async (
   clients: UserRecords['clients'],
-  { path, fallback, ...options }: Asked,
+  { path, fallback, mayBeMissing = false, ...options }: Asked,
 ): Promise<{ ok: true; fields: Fields } | Failure> => {
   try {
     const { data } = await clients.userAxios(path, options);
+    const isMissing = mayBeMissing && (data === '' || data === null);
     // Taken for an empty record, it would make the page replace what the service has.
-    if (options.method === 'GET' && !isRecord(data)) throw unreadableAnswer();
+    if (options.method === 'GET' && !isRecord(data) && !isMissing) throw unreadableAnswer();
     return { ok: true, fields: fieldsOf(data) };
   } catch (failure) {
     const status = statusOf(failure);

@@ -52,6 +52,17 @@ test.each([
   expect(answer).toMatchObject({ ok: isNone, layout: null });
 });
 
+test.each([
+  { data: '', isNone: true },
+  { data: null, isNone: true },
+  { data: { profile: null }, isNone: true },
+  { data: 'Welcome on board', isNone: false },
+  { data: undefined, isNone: false },
+])('$data means that the host has no profile yet: $isNone', async ({ data, isNone }) => {
+  const { answer } = await ask('public-profile:load', { token }, { data });
+  expect(answer).toMatchObject({ ok: isNone, profile: null });
+});
+
 test('a profile is shortened to the limits of the service', async () => {
   const profile = { bio: 'a'.repeat(2500), linkedinUrl: 'https://linkedin.example/ines', role: 'admin' };
   const { answer, asked } = await ask('public-profile:save', { token, profile }, { data: { profile: { bio: 'a' } } });

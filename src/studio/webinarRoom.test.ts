@@ -301,6 +301,14 @@ test('a planned webinar opens again after its rehearsal, also if the list on the
   expect(countOf('configureWebinar')).toBe(1);
 });
 
+test('a planned webinar shows that it is opening as soon as the host has pressed, also with a slow service', async () => {
+  const { room } = await openWebinar();
+  const opened = room.actions.openPlanned({ production: { id: 'planned' }, link: null });
+  expect(room.store.getState().isOpening).toBe(true);
+  await opened;
+  expect(room.store.getState().isOpening).toBe(false);
+});
+
 test('during a recording, the link of a webinar does not open it, and Studio says why', async () => {
   const { room, store, countOf } = await openWebinar();
   store.update((state) => ({ ...withSystem(state, 'studio'), isRecordingLocal: true }));

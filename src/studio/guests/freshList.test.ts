@@ -249,6 +249,7 @@ test.each([
   { newcomers: 0, uses: 0, isHalf: false },
   { newcomers: 1, uses: 0, fields: { inviteId: 'i1' }, isHalf: false },
   { newcomers: 1, uses: 0, fields: { status: 'disconnected', endedReason: 'left' } as const, isHalf: false },
+  { newcomers: 1, uses: 0, fields: { status: 'revoked' } as const, isHalf: false },
 ])('who has come while the lists were read is in one of them only: %o', ({ newcomers, uses, fields, isHalf }) => {
   const read = withFreshList(empty, fresh({ contributions: [], invites: [invite()] }), given);
   const contributions = Array.from({ length: newcomers }, () => guest({ inviteId: undefined, ...fields }));

@@ -113,7 +113,9 @@ const arrivalsIn = (state: KnownGuests, { contributions, invites = [] }: Lists) 
     const before = state.relays.find((relay) => isInviteSlot(relay) && relay.inviteId === id)?.inviteUseCount;
     return before !== undefined && useCount > before ? [{ id, times: useCount - before }] : [];
   });
-  const newcomers = contributions.filter((one) => !isOver(one) && isNew(contributionRelayId(one.id)));
+  // Some services go on listing whom the operator has removed.
+  const isThere = (one: ContributionRecord) => !isOver(one) && one.status !== 'revoked';
+  const newcomers = contributions.filter((one) => isThere(one) && isNew(contributionRelayId(one.id)));
   return { newcomers, used };
 };
 

@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AdmissionNotice } from '../../../bridge/guests/admission';
+import type { ProductionRecord } from '../../../bridge/guests/production';
 import { patch } from '../../store';
 import { isRemoteCameraOff } from '../remote';
+import type { StudioSystem } from '../runtime';
 import { invitationNotices } from './invitationNotices';
 import { createTestProduction, invited } from './production.fixture';
 import { leadsProduction } from './state';
@@ -37,44 +39,67 @@ test('a production that could not be opened is tried again, with growing pauses'
   expect(store.getState().remoteProduction?.id).toBe('p1');
 });
 
-test.each([
-  { name: 'is still there', after: {}, id: 'p1' },
-  { name: 'does not answer at once', after: { isSilentOnce: true }, id: 'p1' },
-  { name: 'is unknown to the service', after: { refusedAs: 404 }, id: 'p2' },
-  { name: 'was ended', after: { isEnded: true }, id: 'p2' },
-])('the next page goes on with the production of the last one, which $name: $id', async ({ after, id }) => {
-  const kept = new Map<string, string>();
-  const before = createTestProduction({}, {}, kept);
-  await pass(0);
-  if (after.isEnded) await before.guests.actions.endRemoteProduction();
-  before.guests.dispose();
-  // This service opens a new production whenever it is asked for one.
-  const { world, store } = createTestProduction({}, {}, kept);
-  world.productions = 1;
-  world.refusedAs = after.refusedAs;
-  if (after.refusedAs || after.isSilentOnce) vi.spyOn(world.failing, 'get').mockReturnValueOnce('Not now.');
-  await pass(0);
-  expect(store.getState().remoteProduction?.id).toBe(id);
-});
+const OPEN_ROOM = { enabled: true, state: 'open' as const };
+const SCHEDULED = { ...OPEN_ROOM, scheduledFor: '2100-01-01' };
+const REFUSED_FOR_GOOD = [403, 404, 410];
 
-test.each([
-  { fate: 'the host still holds', room: {}, id: 'w1' },
-  { fate: 'the service does not find at once', room: {}, isSilent: true, id: 'w1' },
-  { fate: 'was closed', room: { state: 'rehearsal' as const }, id: 'p2' },
-])('after a crash during a scheduled webinar, which $fate, the next page opens $id', async ({ room, isSilent, id }) => {
+/**
+ * What the service says of the productions that an earlier start has noted, and which one is open at once and after two
+ * minutes. `w1` is a scheduled webinar, `p1` the usual production, and `p2` a new one.
+ */
+test.each<{
+  says: string;
+  w1?: Partial<ProductionRecord> | number;
+  p1?: Partial<ProductionRecord> | number;
+  /** Afterwards, it says that the production is there. */
+  lasts?: 'once' | 'half a minute';
+  system?: StudioSystem;
+  opens: [atOnce: string | undefined, later: string];
+}>([
+  { says: 'the webinar is open', w1: { webinar: SCHEDULED }, opens: ['w1', 'w1'] },
+  { says: 'it is open, and Studio has left it', w1: { webinar: SCHEDULED }, system: 'studio', opens: ['p1', 'p1'] },
+  { says: 'it is open in another Studio', w1: { webinar: SCHEDULED, isLeading: false }, opens: ['p1', 'p1'] },
+  { says: 'it is closed', w1: { webinar: { ...SCHEDULED, state: 'rehearsal' } }, opens: ['p1', 'p1'] },
+  ...REFUSED_FOR_GOOD.map((w1) => ({ says: `it is gone (${w1})`, w1, opens: ['p1', 'p1'] as [string, string] })),
+  { says: 'nothing about it at first', w1: 0, lasts: 'once', opens: ['w1', 'w1'] },
+  { says: 'nothing about it for a while', w1: 0, lasts: 'half a minute', opens: [undefined, 'w1'] },
+  { says: 'that it is busy for a while (503)', w1: 503, lasts: 'half a minute', opens: [undefined, 'w1'] },
+  { says: 'never anything about it', w1: 0, opens: [undefined, 'p1'] },
+  { says: 'nothing about it, and Studio has left it', w1: 0, system: 'studio', opens: ['p1', 'p1'] },
+
+  { says: 'the usual one is there', p1: {}, opens: ['p1', 'p1'] },
+  { says: 'nothing about it at first', p1: 0, lasts: 'once', opens: ['p1', 'p1'] },
+  { says: 'that it is busy at first (429)', p1: 429, lasts: 'once', opens: ['p1', 'p1'] },
+  { says: 'a webinar is open in it', p1: { webinar: OPEN_ROOM }, system: 'studio', opens: ['p1', 'p1'] },
+  { says: 'it has ended', p1: { status: 'ended' }, opens: ['p2', 'p2'] },
+  ...REFUSED_FOR_GOOD.map((p1) => ({ says: `it is gone (${p1})`, p1, opens: ['p2', 'p2'] as [string, string] })),
+  { says: 'never anything about it', p1: 0, opens: ['p2', 'p2'] },
+])('a start after which the service says: $says', async ({ w1, p1 = {}, lasts, system = 'varbinar', opens }) => {
   const kept = new Map<string, string>();
-  const webinar = { enabled: true, state: 'open' as const, scheduledFor: '2100-01-01' };
   const before = createTestProduction({}, {}, kept);
   await pass(0);
-  before.guests.actions.openWebinarProduction({ id: 'w1', webinar });
+  if (w1 !== undefined) before.guests.actions.openWebinarProduction({ id: 'w1', webinar: SCHEDULED });
   before.guests.dispose();
-  const { world, store } = createTestProduction({}, { system: 'varbinar' }, kept, { ...webinar, ...room });
+
+  const told = new Map<unknown, Partial<ProductionRecord> | number>();
+  const isThere = () => told.set('w1', { webinar: SCHEDULED }).set('p1', {});
+  if (lasts === 'once') vi.spyOn(isThere(), 'get').mockReturnValueOnce(w1 ?? p1);
+  else told.set('w1', w1 ?? 404).set('p1', p1);
+  const { world, store } = createTestProduction({}, { system }, kept, told);
+  // This service opens a new production whenever it is asked for one.
   world.productions = 1;
-  if (isSilent) world.failing.set('listContributions', 'Not now.');
+  const openId = () => store.getState().remoteProduction?.id;
   await pass(0);
-  world.failing.clear();
-  await pass(2000);
-  expect(store.getState().remoteProduction?.id).toBe(id);
+  const atOnce = openId();
+  await pass(30_000);
+  if (lasts) isThere();
+  await pass(90_000);
+  expect([atOnce, openId()]).toEqual(opens);
+
+  // The next start has nothing to wait for.
+  const next = createTestProduction({}, { system }, kept, told);
+  await pass(0);
+  expect(next.store.getState().remoteProduction?.id).toBe(opens[1]);
 });
 
 test('guests who were there before the page do not ring; the next one does', async () => {

@@ -11,6 +11,10 @@ const LONGEST_RETRY_MS = 60_000;
 const KEY = 'varnelo:production:v1';
 /** The id of a scheduled webinar that is open in its place. */
 const SCHEDULED_KEY = 'varnelo:production-scheduled:v1';
+/** With any other refusal, or none, a production may still be there. */
+const GONE = [403, 404, 410];
+/** How long Studio asks for a webinar that the service says nothing about. Meanwhile, nobody can be invited. */
+const WEBINAR_AWAITED_MS = 60_000;
 
 type Given = {
   store: Store<StudioState>;
@@ -50,26 +54,38 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
   let retry: ReturnType<typeof setTimeout> | undefined;
   let endRetry: ReturnType<typeof setTimeout> | undefined;
   let failures = 0;
+  let failingSince: number | undefined;
   let isOver = !isOffered;
   let lastProblem = '';
   let replacedAt = 0;
   let titleAtService = '';
 
-  /** A production of the last show or start, if it is still there. Throws if the service does not answer twice. */
+  /** A production of the last show or start, if it is still there. Throws if that remains unclear after two questions. */
   const askForNoted = async (key: string): Promise<ProductionRecord | undefined> => {
     const productionId = readJson(storage, key);
     if (typeof productionId !== 'string' || !productionId) return undefined;
     const { system, isRecordingLocal: isRecording } = store.getState();
     const read = () => ask('listContributions', { productionId, system, isRecording });
-    const hasRefused = (failure: unknown) => failure instanceof RefusedCall && failure.status !== undefined;
-    // Without an answer, it may still be there, and a new production would lose everybody.
-    const answer = await read().catch((failure) => (hasRefused(failure) ? undefined : read()));
+    const isGone = (failure: unknown) => failure instanceof RefusedCall && GONE.includes(failure.status ?? 0);
+    const answer = await read().catch((failure) => (isGone(failure) ? undefined : read()));
     return answer?.production.status === 'ended' ? undefined : answer?.production;
   };
+  /**
+   * The scheduled webinar during which the page has died, and whose audience waits for this Studio. If the operator has left
+   * it, or another Studio goes on with it, the next show needs the usual production.
+   */
+  const askForWebinar = async (): Promise<ProductionRecord | undefined> => {
+    if (store.getState().system !== 'varbinar') return undefined;
+    const webinar = await askForNoted(SCHEDULED_KEY).catch((failure) => {
+      // The computer may only be offline. Some services say nothing about what they have forgotten.
+      if (failingSince === undefined || performance.now() - failingSince < WEBINAR_AWAITED_MS) throw failure;
+      return undefined;
+    });
+    return webinar && isWebinarOpen({ remoteProduction: webinar }) && webinar.isLeading !== false ? webinar : undefined;
+  };
   const askForKnown = async (): Promise<ProductionRecord | undefined> => {
-    const scheduled = await askForNoted(SCHEDULED_KEY);
-    // The page has died during the webinar, and its audience waits for this Studio.
-    if (scheduled && isWebinarOpen({ remoteProduction: scheduled }) && scheduled.isLeading !== false) return scheduled;
+    const webinar = await askForWebinar();
+    if (webinar) return webinar;
     const usual = await askForNoted(KEY).catch(() => undefined);
     return usual?.webinar?.scheduledFor ? undefined : usual;
   };
@@ -87,10 +103,12 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
     if (known) titleAtService = known.title ?? '';
     return known ?? create();
   };
+  const noteScheduled = (production: ProductionRecord | null) =>
+    writeJson(storage, SCHEDULED_KEY, production?.webinar?.scheduledFor ? production.id : null);
   const replace = (production: ProductionRecord | null) => {
     const before = store.getState().remoteProduction?.id;
     if (before) removeRelaysOf(before);
-    writeJson(storage, SCHEDULED_KEY, production?.webinar?.scheduledFor ? production.id : null);
+    noteScheduled(production);
     patch(store, { remoteProduction: production, remoteInvite: null, audiencePicture: null });
   };
   const removeRelaysOf = (productionId: string) => {
@@ -100,16 +118,21 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
   };
   const open = async () => {
     const production = await askForOpen();
-    store.update((state) => (isProductionOpen(state) ? state : { ...state, remoteProduction: production }));
+    if (!isProductionOpen(store.getState())) {
+      noteScheduled(production);
+      patch(store, { remoteProduction: production });
+    }
     addLog(`[remote] opened production ${production.id} for this Studio session`);
     clearTimeout(retry);
     failures = 0;
+    failingSince = undefined;
     lastProblem = '';
   };
   const tryLater = (failure: unknown) => {
     const problem = wordsOf(failure, 'production bridge unavailable');
     if (problem !== lastProblem) addLog(`[remote] could not open the production for this broadcast: ${problem}`);
     lastProblem = problem;
+    failingSince ??= performance.now();
     clearTimeout(retry);
     retry = setTimeout(keepOpen, Math.min(FIRST_RETRY_MS * 2 ** failures, LONGEST_RETRY_MS));
     failures += 1;

@@ -1,6 +1,12 @@
 import { vi } from 'vitest';
 import type { AdmissionNotice } from '../../../bridge/guests/admission';
-import type { ContributionRecord, ListedInvite, WebinarRole, WebinarRoom } from '../../../bridge/guests/production';
+import type {
+  ContributionRecord,
+  ListedInvite,
+  ProductionRecord,
+  WebinarRole,
+  WebinarRoom,
+} from '../../../bridge/guests/production';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { createStore } from '../../store';
 import { cloneComposition, emptyComposition } from '../composition';
@@ -40,7 +46,8 @@ export const createTestProduction = (
   start: Partial<StudioState> = {},
   /** What an earlier page has stored. */
   kept = new Map<string, string>(),
-  webinar?: WebinarRoom,
+  /** What the service says of single productions: fields of the record, or the status of a refusal; 0 without one. */
+  told = new Map<unknown, Partial<ProductionRecord> | number>(),
 ) => {
   const listeners: ((given: Answer) => void)[] = [];
   const world = {
@@ -68,7 +75,7 @@ export const createTestProduction = (
     answer: (given: Answer) => {
       for (const listener of listeners) listener(given);
     },
-    webinar,
+    webinar: undefined as WebinarRoom | undefined,
     lastPictureAtMs: Number.NEGATIVE_INFINITY,
     changed: (_kind: string) => {},
     liveness: (_vero: boolean) => {},
@@ -99,10 +106,11 @@ export const createTestProduction = (
       world.webinar = undefined;
       return { production: ended, terminatedContributions: 1 };
     },
-    listContributions: ({ productionId }) => ({
-      production: { ...production(), id: productionId },
-      contributions: world.contributions,
-    }),
+    listContributions: ({ productionId }) => {
+      const said = told.get(productionId);
+      if (typeof said === 'number') return { ok: false, status: said || undefined, message: 'Not now.' };
+      return { production: { ...production(), id: productionId, ...said }, contributions: world.contributions };
+    },
     listInvites: () => ({ production: production(), invites: world.invites }),
     createInvite: ({ name, invitee, webinarRole }) => {
       const number = world.invites.length + 1;

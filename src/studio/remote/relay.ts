@@ -182,6 +182,9 @@ export const inviteSlotId = (inviteId: string): string => INVITE_SLOT + inviteId
 export const shareSlotId = (contributionId: string): string => SHARED_SCREEN + contributionId;
 /** Do not use `inviteId` for this: guests have it, too. */
 export const isInviteSlot = (relay: GuestRelay): relay is Invitation => relay.slotId?.startsWith(INVITE_SLOT) === true;
+/** Somebody who joins with several devices may have given each a link of its own. Not every service names the links. */
+export const mayHaveSameLink = (one: { inviteId?: string }, other: { inviteId?: string }): boolean =>
+  !one.inviteId || !other.inviteId || one.inviteId === other.inviteId;
 /** Everybody who was invited by it is here. It works again when one of them leaves. */
 export const isFullInvite = ({ inviteStatus }: GuestRelay): boolean => inviteStatus === 'used';
 /** Whether somebody can still join by it, now or after another guest has left. */

@@ -102,6 +102,17 @@ test('whoever is heard on one device and muted on another is heard when they joi
   expect(store.getState().channels['guest:second']?.muted).toBe(false);
 });
 
+test.each([
+  { link: 'the link of the first', inviteId: 'i1', isMuted: true },
+  { link: 'a link of its own', inviteId: 'i2', isMuted: false },
+])('the first phone of an account is muted: one more that joins by $link is muted: $isMuted', async (given) => {
+  const { come, guests, store } = await openShow();
+  await come('phone', { userId: 'u-host', inviteId: 'i1' });
+  await guests.actions.setRemoteContributionAudioMuted('production:phone', true);
+  await come('second', { userId: 'u-host', inviteId: given.inviteId });
+  expect(store.getState().channels['guest:second']?.muted).toBe(given.isMuted);
+});
+
 test('a Studio that finds both devices of an account there mutes neither for the other', async () => {
   const { arrive, store } = createTestProduction();
   for (const [id, remoteAudioMuted] of [
@@ -149,6 +160,27 @@ test('the second device of an account is a guest of its own, also when the first
   await pass(70_000);
   await lose('first');
   expect(shown().map(({ relayId }) => relayId)).toEqual(['production:first', 'production:phone']);
+});
+
+/** The host's phone at the desk is muted against echo, and the one in the hall is heard. */
+test.each([
+  { event: 'leave in the break, and come back in the same order', before: ['desk', 'hall'], after: ['desk', 'hall'] },
+  { event: 'leave in the break, and come back in the other order', before: ['desk', 'hall'], after: ['hall', 'desk'] },
+  { event: 'are one that has lost its line, and one that is new', before: ['desk'], after: ['hall', 'desk'] },
+])('two phones of one account, each with its own link, $event: none gets what the other had', async (given) => {
+  const { come, lose, guests, store } = await openShow();
+  const join = (phone: string, id: string) => come(id, { userId: 'u-host', inviteId: `link-${phone}`, label: phone });
+  for (const phone of given.before) await join(phone, phone);
+  await guests.actions.setRemoteContributionAudioMuted('production:desk', true);
+  const placeOf = (id: string) => store.getState().remoteSources.find(({ relayId }) => relayId === `production:${id}`);
+  const places = given.before.map((phone) => placeOf(phone)?.x);
+  for (const phone of given.before) await lose(phone);
+  await pass(30_000);
+  for (const phone of given.after) await join(phone, `${phone}-2`);
+  await pass(120_000);
+  expect(given.before.map((phone) => placeOf(`${phone}-2`)?.x)).toEqual(places);
+  const { channels } = store.getState();
+  expect([channels['guest:desk-2']?.muted, channels['guest:hall-2']?.muted]).toEqual([true, false]);
 });
 
 test('the picture of a guest who has hung up goes at once, and their place waits for them', async () => {

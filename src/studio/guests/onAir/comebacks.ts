@@ -1,4 +1,4 @@
-import { contributionIdOf, isGuestGone, partOf, remoteLayerId, shareRelayId } from '../../remote';
+import { contributionIdOf, isGuestGone, mayHaveSameLink, partOf, remoteLayerId, shareRelayId } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { type CanvasChange, changeEveryCanvas } from '../../scenes';
 import { guestChannelId, restingChannelsOf } from '../../sound';
@@ -19,7 +19,8 @@ export type Comeback = {
 
 /**
  * Finds somebody who is back with a new contribution. One account may join with several devices, so whoever is still
- * connected keeps everything, and so does a device that loses its line while another one is there.
+ * connected keeps everything, and so does a device that loses its line while another one is there, or that has come by
+ * another link.
  */
 export const findComeback = (state: StudioState): Comeback | undefined => {
   const { relays, metGuests, absentGuests } = state;
@@ -33,7 +34,12 @@ export const findComeback = (state: StudioState): Comeback | undefined => {
     const isOtherDevice = (relayId: string) =>
       (absentGuests.find(({ id }) => id === relayId)?.lastSeenAt ?? 0) > cameAt + REPORTS_WITHIN_MS;
     const before = Object.entries(metGuests).findLast(
-      ([id, met]) => met.userId === userId && met.productionId === productionId && !isHere(id) && !isOtherDevice(id),
+      ([id, met]) =>
+        met.userId === userId &&
+        met.productionId === productionId &&
+        mayHaveSameLink(met, relay) &&
+        !isHere(id) &&
+        !isOtherDevice(id),
     );
     if (!before) continue;
     const isTakenOut = everyGuestLayer(state).some(({ relayId, awaits }) => relayId === now && awaits === 'operator');

@@ -178,6 +178,7 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
     const relay = () => list.find(relayId);
     const change = (fields: Partial<GuestRelay>) => list.patchRelay(relayId, fields);
     const kind = () => (streamAddressOf(relay() ?? { id: '' }) ? 'RTMP' : 'WHEP');
+    const isEncoder = kind() === 'RTMP' || isRtmpInput(relay() ?? { id: '' });
     let lostBy = '';
     let mutedAt = Number.NEGATIVE_INFINITY;
     const noteMute = () => {
@@ -190,7 +191,7 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
     return keepConnected({
       store,
       ended,
-      ...(kind() === 'RTMP' && { pauseMsAfter: encoderPauseAfterMs }),
+      ...(isEncoder && { pauseMsAfter: encoderPauseAfterMs }),
       connect: async (attempt) => {
         const asked = relay();
         if (!asked) return;
@@ -216,8 +217,7 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
         const isAwaited = asked !== undefined && isRtmpInput(asked) && !asked.inputReady;
         change({ subscribeStatus: 'error', subscribeError: isAwaited ? '' : problem });
         // The token may have expired. For guests, the list brings a new one; for the encoder, ask for it.
-        const isDue = kind() === 'WHEP' || failures % CHECKS_INPUT_EVERY === 1;
-        if (asked && isRtmpInput(asked) && isDue) void checkInput();
+        if (asked && isRtmpInput(asked) && failures % CHECKS_INPUT_EVERY === 1) void checkInput();
       },
     });
   };

@@ -200,7 +200,7 @@ test('while an encoder is awaited, a refused address is no fault, and it is trie
   vi.unstubAllGlobals();
 });
 
-test('an input that the service offers over WebRTC alone is received, too', async () => {
+test('an input that the service offers over WebRTC alone is received, too, soon after its encoder begins', async () => {
   const opened: unknown[] = [];
   class Peer {
     constructor(configuration: RTCConfiguration) {
@@ -213,9 +213,19 @@ test('an input that the service offers over WebRTC alone is received, too', asyn
   const { actions, service } = await openStudio();
   const authorization = { scheme: 'Bearer', token: 'view' };
   service.preview = { whepPreviewUrl: 'https://media.test/whep', authorization, iceServers };
-  actions.watchRtmpInput(() => {});
+  const stopLooking = actions.watchRtmpInput(() => {});
   await settle();
   expect(opened).toEqual([iceServers]);
+
+  service.isReceiving = true;
+  await vi.advanceTimersByTimeAsync(3000);
+  actions.addObsRtmpRelayToPreview();
+  stopLooking();
+  await vi.advanceTimersByTimeAsync(600_000);
+  opened.length = 0;
+  service.checks = 0;
+  await vi.advanceTimersByTimeAsync(64_000);
+  expect([opened.length, service.checks]).toEqual([16, 2]);
   vi.unstubAllGlobals();
 });
 

@@ -8,9 +8,11 @@ import {
   isRtmpInput,
   isSilentAttendee,
   keepUnchanged,
+  mayHaveSameLink,
 } from '../../remote';
 import type { StudioState } from '../../runtime';
 import { type ChannelMap, RTMP_CHANNEL, type StudioAudioChannel, UNITY_FADER } from '../channels';
+import { guestBusId } from '../model/routing';
 import { restingChannelsOf } from '../model/storedChannels';
 
 export const guestAudioChannelName = (relay: GuestRelay): string =>
@@ -29,7 +31,7 @@ export const activeGuestKeys = (relays: readonly GuestRelay[]): string[] =>
   relays
     .filter((relay) => isContributor(relay) && relay.contributionId && !isSilentAttendee(relay) && !hasEnded(relay))
     .filter(isAdmitted)
-    .map(({ contributionId }) => `guest:${contributionId}`);
+    .map(({ contributionId = '' }) => guestBusId(contributionId));
 
 /** A channel that was created for a guest, and is removed with them. */
 const isAutoGuestChannel = ({ type, ownership, removable }: StudioAudioChannel): boolean =>
@@ -48,7 +50,8 @@ type Mixer = Pick<StudioState, 'channels' | 'restingChannels'>;
 
 /**
  * Whether a guest is muted, also before they have a channel. Whoever was muted and loads their page again may be listed as
- * somebody new beside their old connection, so a newcomer is muted while all other devices of their account are.
+ * somebody new beside their old connection, so a newcomer is muted while every other device that their account has on this
+ * link is.
  */
 export const isGuestChannelMuted = (
   relay: GuestRelay,
@@ -62,7 +65,11 @@ export const isGuestChannelMuted = (
   const own = settingsOf(relay);
   if (own || !relay.contributorUserId) return own?.muted === true;
   const others = relays.filter(
-    (other) => other.id !== relay.id && other.contributorUserId === relay.contributorUserId && settingsOf(other),
+    (other) =>
+      other.id !== relay.id &&
+      other.contributorUserId === relay.contributorUserId &&
+      mayHaveSameLink(other, relay) &&
+      settingsOf(other),
   );
   return others.length > 0 && others.every((other) => other.remoteAudioMuted || settingsOf(other)?.muted);
 };

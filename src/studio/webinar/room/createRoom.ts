@@ -159,7 +159,11 @@ export const createRoom = (given: Given) => {
     await (answer === 'yes' && endsByLeaving(state) ? actions.endRemoteProduction() : actions.closeWebinarRoom());
   };
 
-  /** Answers `wantsPlanned`; without a value if the operator has closed the question. */
+  /**
+   * Answers the question "instead", for which `wantsPlanned` waits: true for the scheduled webinar (`answerQuestion`), false
+   * for a new room (`declineQuestion`), and no value for neither, because the host has closed the question or another one
+   * takes its place (`ask`). Only the first answer counts.
+   */
   let choose: (wantsPlanned?: boolean) => void = () => {};
   const ask = (question: RoomQuestion | null) => {
     choose();
@@ -172,12 +176,18 @@ export const createRoom = (given: Given) => {
     });
   };
 
+  /** One may have been scheduled or opened on another computer. The host waits for the answer. */
+  const readPlansNow = async () => {
+    patch(room, { isOpening: true });
+    await readPlans();
+    patch(room, { isOpening: opening !== undefined });
+  };
   /** Checks everything that could prevent it before it changes anything. */
   const openPlanned = async (known: PlannedWebinar): Promise<void> => {
     const blocker = store.getState().system === 'studio' ? switchBlockerOf(store.getState()) : undefined;
     if (blocker) return notices.showNoticeModal({ title: 'The webinar cannot be opened now', text: blocker });
     // The known plan may be from a rehearsal. Its room was open then, and would not be opened again.
-    await readPlans();
+    await readPlansNow();
     const plan = findPlan(known.production.id) ?? known;
     const { production, link } = plan;
     if (!actions.openWebinarProduction(production)) {
@@ -216,12 +226,7 @@ export const createRoom = (given: Given) => {
        * the operator has cancelled.
        */
       copyInvite: async (): Promise<boolean> => {
-        // One may have been scheduled on another computer, or while this one was offline.
-        if (!isWebinarOpen(store.getState())) {
-          patch(room, { isOpening: true });
-          await readPlans();
-          patch(room, { isOpening: false });
-        }
+        if (!isWebinarOpen(store.getState())) await readPlansNow();
         if (hasLeft()) return false;
         const plan = isWebinarOpen(store.getState()) ? undefined : nearestPlan();
         if (plan && plan.production.id !== store.getState().remoteProduction?.id) {
