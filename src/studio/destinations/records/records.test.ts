@@ -68,6 +68,8 @@ test.each([
   [{ rtmpUrl: 'rtmp://a_b.com/live' }, 'Server URL is not valid'],
   [{ rtmpUrl: 'rtmp://a.com/my live' }, 'Server URL is not valid'],
   [{ rtmpUrl: 'https://a.com/live' }, 'Server URL is not valid'],
+  [{ rtmpUrl: 'rtmp://live.example.net/app/{stream_key}' }, 'Remove the part in braces from the server URL'],
+  [{ rtmpUrl: 'rtmp://live.example.net/app/' }, undefined],
 ])('%j is refused with %s', (given, expected) => {
   const checked = validateRtmpDestination({ ...draft, ...given });
   expect(checked.ok ? undefined : checked.error).toBe(expected);
