@@ -198,9 +198,11 @@ describe('going off air', () => {
     studio.toggleVero();
     await studio.pass(10_000);
     expect(studio.state().noticeModal?.action).toEqual({ kind: 'stop-sending' });
+    for (const publisher of studio.world.publishers) publisher.onConnectionState('disconnected');
+    expect(studio.state().recoveryBanner?.phase).toBe('degraded');
     await then(studio);
     await studio.pass(5000);
-    expect(studio.state().noticeModal).toBeNull();
+    expect(studio.state()).toMatchObject({ noticeModal: null, recoveryBanner: null });
     expect([isBroadcasting(studio.state()), studio.world.publishers.size]).toEqual([false, 0]);
     expect(studio.world.endedShows).toBe(1);
   });
