@@ -22,6 +22,16 @@ test.each([
 });
 
 test.each([
+  { payload: { platform: 'Custom RTMP', destinationId: '77', destinationName: 'Hall' }, matches: true },
+  { payload: { platform: 'custom_rtmp', externalId: '77', name: 'hall' }, matches: true },
+  { payload: { externalId: '77', name: 'Hall' }, matches: false },
+  { payload: { platform: 'Custom RTMP', destinationId: '77' }, matches: false },
+  { payload: { platform: 'YouTube', destinationName: 'Hall' }, matches: false },
+])('$payload names an own server: $matches', ({ payload, matches }) => {
+  expect(destinationMatchesRef(rtmpDestination({ name: 'Hall' }), extractDestinationRef(payload))).toBe(matches);
+});
+
+test.each([
   { reported: [], expected: { veroIds: [], hasData: false, strangers: 0 } },
   { reported: 'none', expected: { veroIds: [], hasData: false, strangers: 0 } },
   {
