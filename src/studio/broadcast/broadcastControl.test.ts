@@ -1028,6 +1028,19 @@ describe('changing the destinations on air', () => {
     expect(studio.state().veroDestinationIds).toEqual(['hall', 'web', 'club']);
   });
 
+  test('an added server that refuses the show has failed, and can be removed', async () => {
+    const studio = await onAir();
+    select(studio, 'hall', 'web', 'club');
+    studio.world.activeVero = { streamId: 'stream-1', destinations: [...receiving('hall', 'web'), { id: '79' }] };
+    studio.applyVeroDestinationChanges();
+    await studio.pass(2000);
+    const named = { platform: 'Custom RTMP', destinationId: '79', destinationName: 'club' };
+    await studio.hear((socket) => socket.onStreamIssue({ type: 'destination_failed', ...named }));
+    await studio.pass(60_000);
+    expect(shown(studio)).toEqual(['hall VERO -', 'web VERO -', 'club Offline failed']);
+    expect(studio.state().noticeModal?.text).toContain('Did not start publishing: club.');
+  });
+
   test('an added server that the service lists under its own id comes on air, too', async () => {
     const studio = await onAir();
     select(studio, 'hall', 'web', 'club');
