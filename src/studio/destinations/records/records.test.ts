@@ -25,6 +25,7 @@ test.each([
   { payload: { platform: 'Custom RTMP', destinationId: '77', destinationName: 'Hall' }, matches: true },
   { payload: { platform: 'custom_rtmp', externalId: '77', name: 'hall' }, matches: true },
   { payload: { externalId: '77', name: 'Hall' }, matches: false },
+  { payload: { externalId: '77', platform: 'rtmp' }, matches: false },
   { payload: { platform: 'Custom RTMP', destinationId: '77' }, matches: false },
   { payload: { platform: 'YouTube', destinationName: 'Hall' }, matches: false },
 ])('$payload names an own server: $matches', ({ payload, matches }) => {

@@ -70,13 +70,13 @@ export const destinationMatchesRef = (destination: DestinationRecord, reference:
     if (same(destination.id, id)) return true;
     if (!isNamedOtherwise) return false;
   }
-  // An own server has no such id, but the service may give it one.
-  if (externalId && (destination.externalId || !platform)) return same(destination.externalId, externalId);
+  const wantedName = destinationName || name;
+  // The service calls an own server "Custom RTMP", and may give it an id. With its name, it is recognized all the same.
+  const hasPlatformAndName = Boolean(platform && wantedName);
+  if (externalId && (destination.externalId || !hasPlatformAndName)) return same(destination.externalId, externalId);
 
   const isOfAccount = (given: string) => same(destination.accountId, given) || same(destination.accountName, given);
-  const wantedName = destinationName || name;
-  // The service calls an own server "Custom RTMP". Without its name, that would mean all of them.
-  const spellings: readonly string[] = (wantedName && findPlatform(destination.platform)?.spellings) || [];
+  const spellings: readonly string[] = (hasPlatformAndName && findPlatform(destination.platform)?.spellings) || [];
   if (platform && ![destination.platform, ...spellings].some((one) => same(one, platform))) return false;
   if (accountId && !isOfAccount(accountId)) return false;
   if (accountName && !isOfAccount(accountName)) return false;
