@@ -47,8 +47,8 @@ const forwardTo = (host: string, preset: number, format: StreamStart['format']):
       ...['-progress', 'pipe:1', '-stats_period', '1'],
       ...['-probesize', '32768', '-analyzeduration', '0', '-f', format, '-i', 'pipe:0'],
       ...(format === 'flv' ? FROM_ENCODER : FROM_BROWSER),
-      // Otherwise each small message of the handshake waits 40 ms for the one before it.
-      ...['-tcp_nodelay', '1', ...securityOf(host)],
+      // No `-tcp_nodelay`: FFmpeg writes each RTMP chunk by itself, and each would leave in a packet of its own.
+      ...securityOf(host),
       ...['-max_interleave_delta', '1000000', '-flvflags', 'no_duration_filesize'],
       ...['-fpre', '/dev/fd/3', '-f', 'flv', host],
     ],

@@ -159,6 +159,7 @@ test('each destination gets its own address, and its problems are reported by na
   expect(await issue).toMatchObject({
     type: 'destination_failed',
     destinationId: customId,
+    platform: 'Custom RTMP',
     destinationName: 'Backup',
     message: 'Connection refused',
   });

@@ -111,6 +111,7 @@ export const createBroadcasts = ({ createMediaServer, plain, tell, onLive }: Giv
       type: ISSUES[kind],
       // A service that numbers the operator's own servers itself can only name them.
       ...(!(plain.has('list') && isOwnServer(affected)) && { destinationId, externalId: destinationId }),
+      platform: affected.platform,
       destinationName: affected.destinationName,
       message: kind === 'destination-failed' ? (affected.failure ?? message) : message,
     });

@@ -67,9 +67,12 @@ export const pictureRate = ({ quality = {}, previewInputFps }: StreamStartConfig
   return { fps, inputFps: within(wholeNumber(previewInputFps, fps), 1, fps) };
 };
 
-/** The arguments for sending to a server. FFmpeg reads the stream key from a file that the host has opened. */
+/**
+ * The arguments for sending to a server. FFmpeg reads the stream key from a file that the host has opened. Without
+ * `-tcp_nodelay`, the small RTMP chunks that some servers ask for share a packet.
+ */
 const toServer = ({ server }: OutputAddress): string[] => [
-  ...[...AT_ONCE, '-flvflags', 'no_duration_filesize', '-rtmp_live', 'live', '-tcp_nodelay', '1'],
+  ...[...AT_ONCE, '-flvflags', 'no_duration_filesize', '-rtmp_live', 'live'],
   // Without it, FFmpeg would send the stream key to any server, even one with an invalid certificate.
   ...(/^rtmps:/i.test(server) ? ['-tls_verify', '1'] : []),
   ...['-rw_timeout', `${CONNECTION_TIMEOUT_MS * 1000}`, '-fpre', `/dev/fd/${KEY_DESCRIPTOR}`, '-f', 'flv', server],

@@ -2,6 +2,7 @@
 
 import type { ActiveVeroAnswer } from '../../../bridge/broadcast/stream';
 import {
+  extractConnectingDestinationIds,
   extractFailedDestinationIds,
   extractListedDestinationIds,
   extractVeroDestinationIds,
@@ -69,8 +70,11 @@ export const awaitVero = async (access: StudioAccess, { generation, streamId, du
   }
 };
 
-/** `listedIds` has all destinations that the answer names, also those that do not receive. */
-export type Receivers = Required<VeroIdReport> & { failedIds: string[]; listedIds: string[] };
+/**
+ * `listedIds` has all destinations that the answer names, also those that do not receive. `connectingStrangers` says how
+ * many of the strangers do not receive yet.
+ */
+export type Receivers = Required<VeroIdReport> & { listedIds: string[]; connectingStrangers: number };
 
 /**
  * Asks which of the Studio's destinations receive the broadcast, and which have failed. Gives nothing if there is no
@@ -81,13 +85,15 @@ export const askWhoReceives = async (access: StudioAccess): Promise<Receivers | 
   const { veroStreamId, destinations } = access.store.getState();
   if (!answer?.ok) return undefined;
   if (!isOwnActiveVero(answer, veroStreamId))
-    return { veroIds: [], failedIds: [], listedIds: [], strangers: 0, hasData: false };
+    return { veroIds: [], failedIds: [], listedIds: [], strangers: 0, connectingStrangers: 0, hasData: false };
   const own = (veroIds: string[]) => matchVeroIdsToDestinations({ veroIds, hasData: true }, destinations).veroIds;
   const receiving = matchVeroIdsToDestinations(extractVeroDestinationIds(answer.destinations), destinations);
   const listedIds = own(extractListedDestinationIds(answer.destinations));
+  const connecting = extractConnectingDestinationIds(answer.destinations);
   return {
     ...receiving,
     strangers: receiving.strangers ?? 0,
+    connectingStrangers: connecting.filter((id) => own([id]).length === 0).length,
     hasData: receiving.hasData || listedIds.length > 0,
     failedIds: own(extractFailedDestinationIds(answer.destinations)),
     listedIds,

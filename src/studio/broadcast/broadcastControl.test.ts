@@ -198,9 +198,11 @@ describe('going off air', () => {
     studio.toggleVero();
     await studio.pass(10_000);
     expect(studio.state().noticeModal?.action).toEqual({ kind: 'stop-sending' });
+    for (const publisher of studio.world.publishers) publisher.onConnectionState('disconnected');
+    expect(studio.state().recoveryBanner?.phase).toBe('degraded');
     await then(studio);
     await studio.pass(5000);
-    expect(studio.state().noticeModal).toBeNull();
+    expect(studio.state()).toMatchObject({ noticeModal: null, recoveryBanner: null });
     expect([isBroadcasting(studio.state()), studio.world.publishers.size]).toEqual([false, 0]);
     expect(studio.world.endedShows).toBe(1);
   });
@@ -753,6 +755,114 @@ describe('the watchdog', () => {
     expect([studio.state().veroStreamId, ...statuses(studio)]).toEqual(['stream-1', 'VERO', 'VERO']);
   });
 
+  describe('own servers to which the service gives its own ids', () => {
+    const CONNECTING = { id: '77', status: 'connecting' };
+    const refuse = ({ hear }: TestBroadcast, destinationName: string, destinationId = '77') =>
+      hear((socket) =>
+        socket.onStreamIssue({
+          type: 'destination_failed',
+          platform: 'Custom RTMP',
+          destinationId,
+          destinationName,
+          message: 'Not accepted.',
+        }),
+      );
+    const goOnAir = async (destinations: object[], names: string[]) => {
+      const studio = createTestBroadcast();
+      studio.world.prompt.add('delete');
+      const named = studio.state().destinations.flatMap((one, index) => {
+        const name = names[index];
+        return name ? [{ ...one, name }] : [];
+      });
+      patch(studio.store, { destinations: named });
+      studio.world.activeVero = { streamId: 'stream-1', destinations };
+      await studio.goOnAir();
+      return studio;
+    };
+
+    test('one that refuses the show is offline while it is tried again, and the other one stays on air', async () => {
+      const studio = await goOnAir([CONNECTING, { id: '78', status: 'publishing' }], ['Church', 'Hall']);
+      await studio.pass(4000);
+      expect(statuses(studio)).toEqual(['Ready', 'Ready']);
+      await refuse(studio, 'Church');
+      for (let seconds = 0; seconds < 60; seconds += 1) {
+        await studio.pass(1000);
+        expect(statuses(studio)).toEqual(['Offline', 'VERO']);
+      }
+      expect(studio.state().veroStreamId).toBe('stream-1');
+    });
+
+    test('if the only one refuses the show, the operator reads that nobody receives it, until its key is corrected', async () => {
+      const studio = await goOnAir([CONNECTING], ['Church']);
+      await studio.pass(5000);
+      await refuse(studio, 'Church');
+      await studio.pass(14_000);
+      studio.world.activeVero.streamId = 'stream-2';
+      await studio.confirm();
+      await studio.pass(5000);
+      await refuse(studio, 'Church');
+      await studio.pass(60_000);
+      expect(studio.state().recoveryBanner?.message).toMatch(/^Nobody receives your show. “Church”: Not accepted\./);
+      patch(studio.store, { destinations: studio.state().destinations.map((one) => ({ ...one, streamKey: 'new' })) });
+      await studio.pass(5000);
+      studio.world.activeVero.destinations = [{ id: '79', status: 'publishing' }];
+      await studio.pass(3000);
+      expect([studio.state().recoveryBanner?.phase, ...statuses(studio)]).toEqual(['restored', 'VERO']);
+    });
+
+    test('of two that refused the show, the corrected one is on air', async () => {
+      const studio = await goOnAir([], ['Church', 'Hall']);
+      await refuse(studio, 'Church', '77');
+      await refuse(studio, 'Hall', '78');
+      await studio.pass(14_000);
+      await studio.confirm();
+      studio.world.activeVero = { streamId: 'stream-2', destinations: [{ id: '78', status: 'failed' }] };
+      await refuse(studio, 'Church', '77');
+      await refuse(studio, 'Hall', '78');
+      await studio.pass(60_000);
+      const corrected = studio
+        .state()
+        .destinations.map((one) => (one.name === 'Church' ? { ...one, streamKey: 'new' } : one));
+      patch(studio.store, { destinations: corrected });
+      studio.world.activeVero.destinations.push({ id: '79', status: 'publishing' });
+      await studio.pass(15_000);
+      expect([studio.state().recoveryBanner?.message, ...statuses(studio)]).toEqual([undefined, 'VERO', 'Offline']);
+    });
+
+    test('of two with the same name, nobody knows which one refuses the show, until both do', async () => {
+      const studio = await goOnAir([], ['Church', 'Church']);
+      await studio.pass(RECEIVED_AFTER_MS);
+      await refuse(studio, 'Church');
+      await refuse(studio, 'Church');
+      await studio.pass(60_000);
+      expect([studio.state().veroStreamId, ...statuses(studio)]).toEqual(['stream-1', 'VERO', 'VERO']);
+      await refuse(studio, 'Church', '78');
+      expect(statuses(studio)).toEqual(['Offline', 'Offline']);
+    });
+
+    test('a server of the same name that is not in the show does not matter', async () => {
+      const studio = createTestBroadcast();
+      const [hall, web] = studio.state().destinations;
+      if (!hall || !web) throw new Error('The fixture has two servers.');
+      patch(studio.store, {
+        destinations: [
+          { ...hall, name: 'Church', enabled: false },
+          { ...web, name: 'Church' },
+        ],
+      });
+      await studio.goOnAir();
+      await refuse(studio, 'Church');
+      expect(statuses(studio)).toEqual(['Ready', 'Offline']);
+    });
+
+    test("the Studio's own id means one server, whoever else has its name", async () => {
+      const studio = await goOnAir([], ['Church', 'Church']);
+      await studio.pass(RECEIVED_AFTER_MS);
+      await refuse(studio, 'Church', 'web');
+      expect(statuses(studio)).toEqual(['VERO', 'Offline']);
+    });
+  });
+
   test('a lost destination that is removed stays out, and the loss of the others is noticed', async () => {
     const studio = await onAir();
     await issue(studio, 'failed', 'web');
@@ -916,6 +1026,19 @@ describe('changing the destinations on air', () => {
     await studio.pass(6000);
     expect(shown(studio)[2]).toBe('club VERO -');
     expect(studio.state().veroDestinationIds).toEqual(['hall', 'web', 'club']);
+  });
+
+  test('an added server that refuses the show has failed, and can be removed', async () => {
+    const studio = await onAir();
+    select(studio, 'hall', 'web', 'club');
+    studio.world.activeVero = { streamId: 'stream-1', destinations: [...receiving('hall', 'web'), { id: '79' }] };
+    studio.applyVeroDestinationChanges();
+    await studio.pass(2000);
+    const named = { platform: 'Custom RTMP', destinationId: '79', destinationName: 'club' };
+    await studio.hear((socket) => socket.onStreamIssue({ type: 'destination_failed', ...named }));
+    await studio.pass(60_000);
+    expect(shown(studio)).toEqual(['hall VERO -', 'web VERO -', 'club Offline failed']);
+    expect(studio.state().noticeModal?.text).toContain('Did not start publishing: club.');
   });
 
   test('an added server that the service lists under its own id comes on air, too', async () => {

@@ -45,7 +45,11 @@ export const createBroadcastControl = (given: Given) => {
     access,
     attempts,
     onRefused: recovery.goVero,
-    onEnded: given.onShowEnded,
+    onEnded: () => {
+      // While the service was slow to confirm the end, the broadcast was watched again.
+      recovery.userStopRequested();
+      given.onShowEnded();
+    },
     onLost: recovery.routeBroadcastFailure,
   });
   /** Set while the broadcast is on air. */

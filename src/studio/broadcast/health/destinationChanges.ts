@@ -95,8 +95,12 @@ export const createDestinationChanges = ({ access, signal, sync, askWhoReceives:
     const { added, removed } = delta;
     const statuses = resolveVeroDestinationStatuses(delta, report);
     const { veroDestinationIds } = getState();
-    // The service may have reported them on air before it was asked.
-    for (const id of added) if (veroDestinationIds.includes(id)) statuses[id] = 'vero';
+    for (const id of added) {
+      const { status, veroStatus } = recordOf(id) ?? {};
+      // The service may have reported them on air, or as failed, before it was asked. Either report ends `starting`.
+      if (veroDestinationIds.includes(id)) statuses[id] = 'vero';
+      else if (statuses[id] !== 'vero' && status === 'Offline' && veroStatus !== 'starting') statuses[id] = 'failed';
+    }
     const isStarting = (id: string) => statuses[id] === 'starting';
     for (const id of added) if (statuses[id] === 'vero' || isStarting(id)) sync.expected.delete(id);
     // Leave out destinations that the operator has removed in the meantime.

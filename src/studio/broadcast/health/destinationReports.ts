@@ -1,8 +1,8 @@
 import { patch } from '../../../store';
 import {
   type DestinationStatus,
-  destinationMatchesRef,
   extractDestinationRef,
+  findReferenced,
   issueTypeToStatus,
   withoutStreamKeys,
 } from '../../destinations';
@@ -10,6 +10,7 @@ import { askWhoReceives, type Receivers } from '../activeVero';
 import type { Attempt } from '../attempts';
 import type { StudioAccess } from '../studioAccess';
 import { pause } from '../waiting';
+import { createNamesakes } from './namesakes';
 import { createSlowNotices } from './slowNotices';
 
 const ASK_EVERY_MS = 1000;
@@ -40,6 +41,7 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
   let asking: Promise<void> | undefined;
   /** The destinations that the service has named in this broadcast. Only these can be missed in a later answer. */
   const named = new Set<string>();
+  const isAboutAll = createNamesakes();
 
   const setStatus = (ids: readonly string[], status: DestinationStatus, veroError = '') => {
     const { destinations } = store.getState();
@@ -78,17 +80,25 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
   /** If the service lists as many strangers as it leaves out of ours, these are the same destinations. */
   const areStrangersOurs = ({ listedIds, strangers }: Receivers): boolean =>
     strangers > 0 && store.getState().veroDestinationIds.filter((id) => !listedIds.includes(id)).length <= strangers;
-  const assumeReceived = (answer: Receivers) => {
-    const areOurs = areStrangersOurs(answer);
-    const awaited = store
-      .getState()
-      .destinations.filter(
-        ({ id, veroStatus }) => !answer.listedIds.includes(id) && (areOurs || veroStatus === 'starting'),
-      );
+  /**
+   * Decides which of ours the receiving strangers are. If there are too few for all that are missing, they are those that
+   * are starting, or else those that are tried again. Returns false if it has to wait for a stranger that is still
+   * connecting: its server may refuse the show.
+   */
+  const assumeReceived = ({ listedIds, strangers, connectingStrangers }: Receivers): boolean => {
+    const { destinations, veroDestinationIds, reconnectingDestinationIds } = store.getState();
+    const unlisted = destinations.filter(({ id }) => veroDestinationIds.includes(id) && !listedIds.includes(id));
+    const missing = unlisted.filter(({ status }) => status !== 'VERO');
+    const starting = missing.filter(({ veroStatus }) => veroStatus === 'starting');
+    const triedAgain = missing.filter(({ id }) => reconnectingDestinationIds.includes(id));
+    const arrived = strangers - connectingStrangers - (unlisted.length - missing.length);
+    const fitting = [missing, starting.length > 0 ? starting : triedAgain].find(({ length }) => length <= arrived);
+    if (!fitting && connectingStrangers > 0 && asked < PATIENCE) return false;
     settle(
-      awaited.map(({ id }) => id),
+      (fitting ?? starting).map(({ id }) => id),
       'VERO',
     );
+    return true;
   };
   const withStatus = (ids: readonly string[], status: DestinationStatus) =>
     store
@@ -109,17 +119,18 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
       if (attempt.signal.aborted) return;
       asked += 1;
       // Ignore the answer if a newer report has arrived in the meantime.
-      if (answer?.hasData && heard === heardBefore) {
+      const isCurrent = heard === heardBefore;
+      if (isCurrent && answer?.hasData) {
         const { veroIds, failedIds, listedIds } = answer;
         for (const id of listedIds) named.add(id);
         settle(veroIds, 'VERO');
         settle(failedIds, 'Offline');
         unsettled = store.getState().veroDestinationIds.filter((id) => ![...veroIds, ...failedIds].includes(id));
       }
-      if (answer?.strangers || (answer && !answer.hasData && !unsettled)) {
+      if (isCurrent && answer && (answer.strangers || (!answer.hasData && !unsettled))) {
         withoutNames += 1;
-        if (withoutNames >= PATIENCE_WITHOUT_NAMES) assumeReceived(answer);
-        if (withoutNames >= PATIENCE_WITHOUT_NAMES && !unsettled) return;
+        const isDecided = withoutNames >= PATIENCE_WITHOUT_NAMES && assumeReceived(answer);
+        if (isDecided && !unsettled) return;
       }
       if (unsettled && asked >= PATIENCE) {
         const missed = withStatus(unsettled, 'VERO').filter((id) => named.has(id));
@@ -141,10 +152,13 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
       const message = withoutStreamKeys(fieldOf(payload, 'message'), store.getState().destinations);
       addLog(`[stream] destination issue (${type || 'unknown'}) for ${shownName}${message && `: ${message}`}`);
       const status = issueTypeToStatus(type);
-      const { destinations } = store.getState();
-      const ids = destinations.filter((one) => destinationMatchesRef(one, reference)).map((one) => one.id);
+      const { destinations, veroDestinationIds } = store.getState();
+      const meant = findReferenced(destinations, reference);
+      const inShow = meant.filter((one) => veroDestinationIds.includes(one.id) || one.veroStatus === 'starting');
+      const fitting = inShow.length > 0 ? inShow : meant;
+      const ids = fitting.map((one) => one.id);
       if (type === 'destination_slow') tellSlow(shownName, ids);
-      if (status) setStatus(ids, status, message);
+      if (status && isAboutAll(fitting, id, status)) setStatus(ids, status, message);
     },
     /** For changes that the socket has missed: the service does not report them again. */
     ask: (): Promise<void> => {

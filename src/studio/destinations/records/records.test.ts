@@ -22,6 +22,17 @@ test.each([
 });
 
 test.each([
+  { payload: { platform: 'Custom RTMP', destinationId: '77', destinationName: 'Hall' }, matches: true },
+  { payload: { platform: 'custom_rtmp', externalId: '77', name: 'hall' }, matches: true },
+  { payload: { externalId: '77', name: 'Hall' }, matches: false },
+  { payload: { externalId: '77', platform: 'rtmp' }, matches: false },
+  { payload: { platform: 'Custom RTMP', destinationId: '77' }, matches: false },
+  { payload: { platform: 'YouTube', destinationName: 'Hall' }, matches: false },
+])('$payload names an own server: $matches', ({ payload, matches }) => {
+  expect(destinationMatchesRef(rtmpDestination({ name: 'Hall' }), extractDestinationRef(payload))).toBe(matches);
+});
+
+test.each([
   { reported: [], expected: { veroIds: [], hasData: false, strangers: 0 } },
   { reported: 'none', expected: { veroIds: [], hasData: false, strangers: 0 } },
   {
@@ -68,6 +79,8 @@ test.each([
   [{ rtmpUrl: 'rtmp://a_b.com/live' }, 'Server URL is not valid'],
   [{ rtmpUrl: 'rtmp://a.com/my live' }, 'Server URL is not valid'],
   [{ rtmpUrl: 'https://a.com/live' }, 'Server URL is not valid'],
+  [{ rtmpUrl: 'rtmp://live.example.net/app/{stream_key}' }, 'Remove the part in braces from the server URL'],
+  [{ rtmpUrl: 'rtmp://live.example.net/app/' }, undefined],
 ])('%j is refused with %s', (given, expected) => {
   const checked = validateRtmpDestination({ ...draft, ...given });
   expect(checked.ok ? undefined : checked.error).toBe(expected);

@@ -1,4 +1,5 @@
 import type { DestinationRecord, DestinationStatus } from '../../../../bridge/broadcast/platforms';
+import { findPlatform } from '../../../../bridge/broadcast/platformTable';
 import { fieldsOf, isRecord, trimmed } from '../../../../bridge/reading';
 import { firstPresent, normalized } from './texts';
 
@@ -57,26 +58,39 @@ export const extractDestinationRef = (payload: unknown): DestinationRef => {
   };
 };
 
+const same = (one: unknown, other: unknown): boolean => normalized(one) === normalized(other);
+
 /**
  * Compares the most exact name that is known: first the id, then the platform's id, then account and names together.
  */
 export const destinationMatchesRef = (destination: DestinationRecord, reference: DestinationRef): boolean => {
-  const same = (one: unknown, other: unknown) => normalized(one) === normalized(other);
   const { id, externalId, platform, accountId, accountName, destinationName, name } = reference;
   if (id) {
     const isNamedOtherwise = externalId || platform || accountId || accountName || destinationName;
     if (same(destination.id, id)) return true;
     if (!isNamedOtherwise) return false;
   }
-  if (externalId) return same(destination.externalId, externalId);
+  const wantedName = destinationName || name;
+  // The service calls an own server "Custom RTMP", and may give it an id. With its name, it is recognized all the same.
+  const hasPlatformAndName = Boolean(platform && wantedName);
+  if (externalId && (destination.externalId || !hasPlatformAndName)) return same(destination.externalId, externalId);
 
   const isOfAccount = (given: string) => same(destination.accountId, given) || same(destination.accountName, given);
-  if (platform && !same(destination.platform, platform)) return false;
+  const spellings: readonly string[] = (hasPlatformAndName && findPlatform(destination.platform)?.spellings) || [];
+  if (platform && ![destination.platform, ...spellings].some((one) => same(one, platform))) return false;
   if (accountId && !isOfAccount(accountId)) return false;
   if (accountName && !isOfAccount(accountName)) return false;
-  const wantedName = destinationName || name;
   if (wantedName && !same(destination.destinationName || destination.name, wantedName)) return false;
   return Boolean(platform || accountId || accountName || wantedName);
+};
+
+/** The destinations that a message is about. If it has the Studio's own id of one, others with the same name are not. */
+export const findReferenced = (
+  destinations: readonly DestinationRecord[],
+  reference: DestinationRef,
+): DestinationRecord[] => {
+  const exact = destinations.filter(({ id }) => reference.id && same(id, reference.id));
+  return exact.length > 0 ? exact : destinations.filter((one) => destinationMatchesRef(one, reference));
 };
 
 export const issueTypeToStatus = (issueType: unknown): DestinationStatus | undefined => {
@@ -98,8 +112,10 @@ export type VeroIdReport = {
 const ID_FIELDS = ['destinationId', 'id', '_id', 'externalId', 'external_id', 'channelId', 'pageId', 'accountId'];
 const STATE_FIELDS = ['status', 'state', 'publishStatus', 'publishState'];
 const NOT_PUBLISHING = /fail|error|offline|stopped|ended|disconnect/;
+const CONNECTING = /connecting|starting|pending/;
 
-const hasFailed = (entry: Fields): boolean => NOT_PUBLISHING.test(pick(entry, ...STATE_FIELDS).toLowerCase());
+const stateOf = (entry: Fields): string => pick(entry, ...STATE_FIELDS).toLowerCase();
+const hasFailed = (entry: Fields): boolean => NOT_PUBLISHING.test(stateOf(entry));
 const isPublishing = (entry: Fields): boolean =>
   !hasFailed(entry) && ![entry.isVero, entry.vero, entry.connected, entry.publishing].includes(false);
 
@@ -121,6 +137,10 @@ export const extractVeroDestinationIds = (reported: unknown): VeroIdReport => {
 
 /** The destinations that have failed, according to the service. One that is still connecting has not failed. */
 export const extractFailedDestinationIds = (reported: unknown): string[] => idsOf(reported, hasFailed);
+
+/** Those that count as publishing although they are still connecting: one that connects again is not lost. */
+export const extractConnectingDestinationIds = (reported: unknown): string[] =>
+  idsOf(reported, (entry) => isPublishing(entry) && CONNECTING.test(stateOf(entry)));
 
 /** All destinations that the service lists, whatever it says of them. */
 export const extractListedDestinationIds = (reported: unknown): string[] => idsOf(reported, () => true);

@@ -30,6 +30,8 @@ export const validateRtmpDestination = (draft: RtmpDraft): { ok: true } | { ok: 
     [address.length > LONGEST.address, 'Server URL is too long'],
     [key.length > LONGEST.key, 'Stream Key is too long'],
     [/\p{Cc}/u.test(key.replace(/[\u0080-\u009f]/g, '')), 'Stream Key contains invalid characters'],
+    // Twitch lists its servers as `rtmp://…/app/{stream_key}`.
+    [/\{.*\}/.test(address), 'Remove the part in braces from the server URL'],
     [!RTMP_SERVER_URL_PATTERN.test(address), 'Server URL is not valid'],
   ];
   const error = refusals.find(([isRefused]) => isRefused)?.[1];
