@@ -50,5 +50,4 @@ const passed = await Promise.all(CHECKS.map(check));
 if (passed.includes(false)) process.exit(1);
 runTests();
 runTests('--config', 'vitest.scenarios.config.ts', ...(isShort ? ['--tags-filter=main'] : chosen));
-if (isShort)
-  console.log('All checks, all unit tests and the main scenarios passed. `npm test -- --all` runs every scenario.');
+if (isShort) console.log('\nThese were the main scenarios. `npm test -- --all` runs all of them.');
