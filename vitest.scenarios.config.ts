@@ -1,13 +1,13 @@
 import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
+import { emptyRuns } from './scripts/emptyRuns.mjs';
 import { secondRuns } from './scripts/secondRuns.mjs';
+import { hasCoresForTwo } from './test/harness/cores.ts';
 
 /** A busy computer stands still for a moment now and then: a scenario that fails gets a second run. */
 const patience = { testTimeout: 180_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } }, retry: 1 };
 /** A Studio that starts, with its service and the test, takes two to three cores. */
 const maxWorkers = Math.max(1, Math.min(3, Math.floor(availableParallelism() / 2.5)));
-/** A Studio on air needs four cores, with everything that measures it. */
-const hasCoresForTwo = availableParallelism() >= 8;
 /** It makes a broadcast, a recording and clips at the same time. */
 const NEEDS_ALL_CORES = 'test/timed/recording.scenario.ts';
 
@@ -15,7 +15,8 @@ const NEEDS_ALL_CORES = 'test/timed/recording.scenario.ts';
 export default defineConfig({
   test: {
     globalSetup: './scripts/build.mjs',
-    reporters: ['default', secondRuns],
+    reporters: ['default', secondRuns, emptyRuns],
+    tags: [{ name: 'main', description: 'The main road through the program: `npm test` runs only these.' }],
     projects: [
       {
         // The Studios of `enter` outlive a test file.
@@ -29,7 +30,7 @@ export default defineConfig({
           include: ['test/timed/*.scenario.ts'],
           exclude: [NEEDS_ALL_CORES],
           maxWorkers: hasCoresForTwo ? 2 : 1,
-          setupFiles: hasCoresForTwo ? ['test/harness/ownCores.ts'] : [],
+          setupFiles: ['test/harness/ownCores.ts'],
           sequence: { groupOrder: 1 },
         },
       },

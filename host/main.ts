@@ -1,7 +1,7 @@
 /** Starts the host: creates every part of it, in order, and connects them. */
 
 import { readFileSync } from 'node:fs';
-import { release as systemRelease, uptime } from 'node:os';
+import { release as systemRelease, tmpdir, uptime } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
@@ -157,7 +157,11 @@ process.title = APPLICATION_NAME;
 
 const hostLog = createHostLog({ dir: resolveLogDir(env, profileFolder), redact: redactLogLine });
 const browserFolder = join(profileFolder, 'Browser');
-const tellOpeningFailure = createOpeningFailure({ folders: [profileFolder, browserFolder], log: hostLog, showError });
+const tellOpeningFailure = createOpeningFailure({
+  folders: [profileFolder, browserFolder, tmpdir()],
+  log: hostLog,
+  showError,
+});
 process.on('uncaughtException', (error, origin) => {
   hostLog.error('crash', `uncaughtException: ${error?.stack ?? error}`);
   // A rejection of this module itself arrives here, too. In that case no window will open.

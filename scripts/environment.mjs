@@ -3,7 +3,7 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { existsSync, readdirSync, readFileSync, readlinkSync, realpathSync, statSync } from 'node:fs';
 import { delimiter, join, resolve } from 'node:path';
-import { findChromium } from '../shell/chromium/findChromium.mjs';
+import { findChromium, isOnlySnap } from '../shell/chromium/findChromium.mjs';
 
 const [major = 0, minor = 0] = process.versions.node.split('.').map(Number);
 if (!(major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19))) {
@@ -40,6 +40,7 @@ export const TO_TEST = {
   'dbus-daemon': 'dbus-daemon',
   openssl: 'openssl',
   'gnome-keyring-daemon': 'gnome-keyring',
+  taskset: 'util-linux',
   ...TWO_DISPLAYS,
 };
 
@@ -68,24 +69,24 @@ const run = (command, given, env) => {
 /** @param {Record<string, string>} programs */
 export const needPrograms = (programs) => {
   const complaint = 'chromium' in programs ? chromiumComplaint() : '';
-  // Where Chromium is a snap, the system has no other package of it.
-  const isSnap = complaint !== '' && isInstalled('chromium chromium-browser');
+  const isSnap = complaint !== '' && isOnlySnap();
   const missing = Object.entries(programs)
     .filter(([program]) => (program === 'chromium' ? complaint && !isSnap : !isInstalled(program)))
     .map(([, name]) => name)
     // Debian's desktops depend on PipeWire, which conflicts with the sound server that the tests start.
     .filter((name) => name !== 'pulseaudio' || !isInstalled('pipewire-pulse'));
-  if (missing.length === 0 && !isSnap) return;
   // Never removes an installed package.
   const install = ['install', '--no-remove', '--no-install-recommends', ...missing];
-  if (missing.length > 0 && process.getuid?.() === 0 && isInstalled('apt-get')) {
+  const installAll = () => {
+    if (process.getuid?.() !== 0 || !isInstalled('apt-get')) return false;
     console.log(`Installing ${missing.join(', ')}.`);
     const quiet = { DEBIAN_FRONTEND: 'noninteractive' };
-    const isDone = run('apt-get', ['update', '-q'], quiet) && run('apt-get', ['-q', '-y', ...install], quiet);
-    if (isDone && !isSnap) return;
-  }
+    return run('apt-get', ['update', '-q'], quiet) && run('apt-get', ['-q', '-y', ...install], quiet);
+  };
+  const areInstalled = missing.length === 0 || installAll();
+  if (areInstalled && !isSnap) return;
   if (complaint) console.error(complaint);
-  if (missing.length === 0) process.exit(1);
+  if (areInstalled) process.exit(1);
   console.error(
     isInstalled('apt-get')
       ? `Studio needs a few more programs. Install them as root, or with sudo:\n\n  apt-get update\n  apt-get ${install.join(' ')}\n`
@@ -140,7 +141,8 @@ export const needPackages = () => {
   if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(wanted).mtimeMs) return;
   needClosedStudio();
   console.log('Installing packages.');
-  if (!run('npm', ['ci', '--no-audit', '--no-fund'])) process.exit(1);
+  // Where NODE_ENV is "production", npm would leave out the packages that build the Studio.
+  if (!run('npm', ['ci', '--include=dev', '--no-audit', '--no-fund'])) process.exit(1);
 };
 
 /**

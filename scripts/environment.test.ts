@@ -7,8 +7,10 @@ import { expect, onTestFinished, test } from 'vitest';
 const ENVIRONMENT = join(import.meta.dirname, 'environment.mjs');
 const SNAP = 'exec /snap/bin/chromium "$@"';
 
+type Given = { programs: Record<string, string>; isRoot?: boolean; system?: string };
+
 /** Asks for Chromium and PulseAudio where only these programs are installed. They write down how they are called. */
-const ask = ({ programs, isRoot = false }: { programs: Record<string, string>; isRoot?: boolean }) => {
+const ask = ({ programs, isRoot = false, system = 'debian' }: Given) => {
   const folder = mkdtempSync(join(tmpdir(), 'varnelo-programs-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   for (const [name, script] of Object.entries(programs)) {
@@ -16,7 +18,13 @@ const ask = ({ programs, isRoot = false }: { programs: Record<string, string>; i
     chmodSync(join(folder, name), 0o755);
   }
   const code = `
-    import { needPrograms } from ${JSON.stringify(ENVIRONMENT)};
+    import fs from 'node:fs';
+    import { syncBuiltinESMExports } from 'node:module';
+    const { readFileSync } = fs;
+    fs.readFileSync = (file, ...given) =>
+      file === '/etc/os-release' ? 'NAME=${system}\\nID=${system}\\n' : readFileSync(file, ...given);
+    syncBuiltinESMExports();
+    const { needPrograms } = await import(${JSON.stringify(ENVIRONMENT)});
     process.getuid = () => ${isRoot ? 0 : 1000};
     needPrograms({ chromium: 'chromium', pulseaudio: 'pulseaudio' });
     console.log('all there');`;
@@ -38,7 +46,7 @@ test('as root it installs by itself, and removes nothing', () => {
   expect(said).toMatch(/apt-get -q -y install --no-remove .*chromium pulseaudio\n.*all there/s);
 });
 
-test.each<{ where: string; programs: Record<string, string>; says: RegExp }>([
+test.each<Given & { where: string; says: RegExp }>([
   { where: 'PipeWire is', programs: { ...apt, chromium: '', 'pipewire-pulse': '' }, says: /^all there/ },
   { where: 'Chromium has another name', programs: { 'chromium-browser': '', pulseaudio: '' }, says: /^all there/ },
   {
@@ -46,7 +54,25 @@ test.each<{ where: string; programs: Record<string, string>; says: RegExp }>([
     programs: { ...apt, 'chromium-browser': SNAP },
     says: /is a snap(?!.*chromium).*install .*pulseaudio/s,
   },
+  {
+    where: 'Google Chrome stands beside a snap',
+    programs: { 'chromium-browser': SNAP, 'google-chrome': '', pulseaudio: '' },
+    says: /^all there/,
+  },
+  {
+    where: 'Chromium would be installed as a snap',
+    system: 'ubuntu',
+    programs: apt,
+    says: /Install Google Chrome(?!.*chromium).*install .*pulseaudio/s,
+  },
+  {
+    where: 'even root could install Chromium only as a snap',
+    system: 'ubuntu',
+    isRoot: true,
+    programs: apt,
+    says: /install .*pulseaudio\n(?!.*(apt-get|all there)).*Install Google Chrome/s,
+  },
   { where: 'there is no apt-get', programs: { chromium: '' }, says: /^(?!.*apt-get).*called pulseaudio/s },
-])('where $where, it asks only for programs that help', ({ programs, says }) => {
-  expect(ask({ programs })).toMatch(says);
+])('where $where, it asks only for programs that help', ({ says, ...given }) => {
+  expect(ask(given)).toMatch(says);
 });

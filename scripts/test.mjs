@@ -1,5 +1,6 @@
 /**
- * `npm test`: runs every check that must pass before work is merged. Arguments after `--` choose end-to-end scenarios.
+ * `npm test` runs all static checks, all unit tests, and the scenarios with the tag `main`. `npm test -- --all` runs all
+ * scenarios, and must pass before work is merged. Other arguments choose scenarios, as `npm test guests` does.
  */
 
 import { spawn, spawnSync } from 'node:child_process';
@@ -42,7 +43,11 @@ const runTests = (...given) => {
   if (status !== 0) process.exit(status ?? 1);
 };
 
+const isShort = process.argv.length === 2;
+const chosen = process.argv.slice(2).filter((word) => word !== '--all');
+
 const passed = await Promise.all(CHECKS.map(check));
 if (passed.includes(false)) process.exit(1);
 runTests();
-runTests('--config', 'vitest.scenarios.config.ts', ...process.argv.slice(2));
+runTests('--config', 'vitest.scenarios.config.ts', ...(isShort ? ['--tags-filter=main'] : chosen));
+if (isShort) console.log('\nThese were the main scenarios. `npm test -- --all` runs all of them.');

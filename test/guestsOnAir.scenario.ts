@@ -4,9 +4,9 @@ import { createGuestLink, letIn } from './harness/guests';
 import { runtimeOf, take, watchProgram } from './harness/program';
 import { eventually } from './harness/studio';
 
-test('a guest goes to Vero like a camera, is muted once the service agrees, and leaves with the last layer', async ({
-  enter,
-}) => {
+test('a guest goes to Vero like a camera, is muted once the service agrees, and leaves with the last layer', {
+  tags: ['main'],
+}, async ({ enter }) => {
   const { page, service } = await enter();
   const runtime = await runtimeOf(page);
   const link = await createGuestLink(runtime, 2);

@@ -47,7 +47,9 @@ const show = async (page: Page) =>
 const SMALL = { size: '320x180' };
 const clipsOnAir = async (page: Page) => (await runtimeOf(page)).evaluate(({ media }) => Object.values(media.moment()));
 
-test('a page that dies on air comes back with the same show, and resumes by itself', async ({ enter }) => {
+test('a page that dies on air comes back with the same show, and resumes by itself', { tags: ['main'] }, async ({
+  enter,
+}) => {
   const { page, service, studio, computer } = await enter({
     ...fakeCameras(),
     production: SMALL_PICTURE,

@@ -144,6 +144,7 @@ test.for<Missing>([
   { missing: 'Chromium', env: { VARNELO_CHROMIUM: '/nonexistent/chromium' }, reason: 'Chromium did not start' },
   { missing: 'a display', env: { DISPLAY: '' }, reason: 'There is no display' },
   { missing: 'a folder that can be written', env: { XDG_CONFIG_HOME: '/dev/null' }, reason: 'It cannot save anything' },
+  { missing: 'a folder for temporary files', env: { TMPDIR: '/dev/null' }, reason: 'save anything in /dev/null' },
 ])('without $missing the Studio says so, and ends', async ({ env, reason }, { computer }) => {
   const dialogs = answerFileDialogs(computer);
   const studio = computer.start({ env: { ...dialogs.env, ...env } });

@@ -104,7 +104,9 @@ const canvasOf = async (page: Page) => ({
 const openScene = (page: Page, index: number) =>
   page.getByRole('list', { name: 'Rundown' }).locator('.row__text').nth(index).click();
 
-test('ten scenes come back after a restart, each with its layers, and a large picture with them', async ({ enter }) => {
+test('ten scenes come back after a restart, each with its layers, and a large picture with them', {
+  tags: ['main'],
+}, async ({ enter }) => {
   const { studio, page, computer, dialogs } = await enter();
   // Noise cannot be compressed, so this is more than all the room that the page has for its records.
   const large = paintPicture(computer, 'large.png', 'color=gray:s=1920x1080,format=rgb24,noise=alls=100');

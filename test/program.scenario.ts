@@ -53,9 +53,9 @@ const stillOf = async (page: Page): Promise<Buffer> =>
     ]),
   );
 
-test('Preview reaches Vero by a cut, from one frame to the next, and a camera stays until its fade is over', async ({
-  enter,
-}) => {
+test('Preview reaches Vero by a cut, from one frame to the next, and a camera stays until its fade is over', {
+  tags: ['main'],
+}, async ({ enter }) => {
   const { page } = await enter(fakeCameras());
   const cameras = await controlCameras(page);
   const program = await watchProgram(page, { left: [20, 270], right: [940, 270] });

@@ -90,7 +90,7 @@ test("a recording outlives the browser's network process, and the folder that it
   await expectFinished(rest);
 });
 
-test('signing out and quitting save the recording', async ({ computer }) => {
+test('signing out and quitting save the recording', { tags: ['main'] }, async ({ computer }) => {
   const first = await startSignedIn(computer);
   const { page, studio, account } = first;
   const signedOut = await record(page, computer);

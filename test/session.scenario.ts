@@ -38,7 +38,9 @@ const renewals = async () =>
     ({ body }) => body as { refreshToken: string; refreshRequestId: string },
   );
 
-test('an operator signs in once, and stays signed in after a restart and a lost answer', async ({ computer }) => {
+test('an operator signs in once, and stays signed in after a restart and a lost answer', { tags: ['main'] }, async ({
+  computer,
+}) => {
   await computer.startKeyring();
   const first = start(computer);
   const page = await signIn(first, 'wrong');

@@ -16,9 +16,9 @@ const linkIn = async (page: Page): Promise<string> => {
   return eventually(find, Boolean);
 };
 
-test('a webinar: one link, an audience that writes and speaks, a restart, and back to the Studio as it was', async ({
-  enter,
-}) => {
+test('a webinar: one link, an audience that writes and speaks, a restart, and back to the Studio as it was', {
+  tags: ['main'],
+}, async ({ enter }) => {
   const { page, service, studio, computer } = await enter();
   await showPatches(page, ['#336699', 0, 0, 960, 540]);
   await take(page);

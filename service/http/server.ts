@@ -125,9 +125,9 @@ const refusalOf = (error: unknown): Refusal => {
 const send = (response: ServerResponse, { status, body, headers }: Reply) => {
   if (body instanceof Readable) {
     response.writeHead(status, { 'cache-control': 'no-store', ...headers });
-    pipeline(body, response, () => {
-      // Either side may close the connection, which ends the stream.
-    });
+    // Either side may close the connection, which ends the stream. The other one may have gone even before the answer.
+    if (response.destroyed) body.destroy();
+    else pipeline(body, response, () => {});
     return;
   }
   const isContent = typeof body === 'string' || body instanceof Uint8Array;

@@ -1,13 +1,19 @@
 /** Finds Chromium. `npm start` uses this before anything is installed or built, so it needs nothing but Node.js. */
 
-import { accessSync, constants, readFileSync, statSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { accessSync, constants, readFileSync, realpathSync, statSync } from 'node:fs';
+import { basename, delimiter, join } from 'node:path';
+
+/** Google Chrome is used only where there is no Chromium. */
+const NAMES = [
+  ['chromium', 'chromium-browser'],
+  ['google-chrome-stable', 'google-chrome'],
+];
 
 /** @param {string} file */
 const isProgram = (file) => {
   try {
     accessSync(file, constants.X_OK);
-    return true;
+    return statSync(file).isFile();
   } catch {
     return false;
   }
@@ -18,20 +24,34 @@ const isProgram = (file) => {
  * @param {string} file
  */
 const isSnap = (file) =>
-  file.startsWith('/snap/') || (statSync(file).size < 100_000 && readFileSync(file, 'utf8').includes('/snap/'));
+  basename(realpathSync(file)) === 'snap' ||
+  (statSync(file).size < 100_000 && readFileSync(file, 'utf8').includes('/snap/'));
+
+const isUbuntu = () => {
+  try {
+    return /^ID="?ubuntu"?$/m.test(readFileSync('/etc/os-release', 'utf8'));
+  } catch {
+    return false;
+  }
+};
+
+const listInstalled = () => {
+  const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean);
+  return NAMES.flatMap((names) => folders.flatMap((folder) => names.map((name) => join(folder, name)))).filter(
+    isProgram,
+  );
+};
+const findUsable = () => process.env.VARNELO_CHROMIUM || listInstalled().find((file) => !isSnap(file));
+
+/** Where Chromium is a snap, the system has no other package of it. On Ubuntu, the package installs the snap. */
+export const isOnlySnap = () => !findUsable() && (isUbuntu() || listInstalled().length > 0);
 
 export const findChromium = () => {
-  if (process.env.VARNELO_CHROMIUM) return process.env.VARNELO_CHROMIUM;
-  const installed = (process.env.PATH ?? '')
-    .split(delimiter)
-    .filter(Boolean)
-    .flatMap((folder) => [join(folder, 'chromium'), join(folder, 'chromium-browser')])
-    .filter(isProgram);
-  const found = installed.find((file) => !isSnap(file));
+  const found = findUsable();
   if (found) return found;
   throw new Error(
-    installed.length === 0
-      ? 'Chromium is not installed. Install it, or set VARNELO_CHROMIUM to its path.'
-      : 'The installed Chromium is a snap, which cannot open Studio. Install another one, and set VARNELO_CHROMIUM to its path.',
+    isOnlySnap()
+      ? 'The Chromium of this system is a snap, which cannot open Studio. Install Google Chrome, or set VARNELO_CHROMIUM to the path of another Chromium.'
+      : 'Chromium is not installed. Install it, or set VARNELO_CHROMIUM to its path.',
   );
 };

@@ -1,14 +1,14 @@
 import { randomBytes } from 'node:crypto';
 import { createServer, type IncomingMessage, type OutgoingHttpHeaders, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { type Duplex, pipeline } from 'node:stream';
+import { type Duplex, pipeline, type Readable } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
 
 export type PageRequest = { path: string; method: string; headers: IncomingMessage['headers'] };
 export type PageAnswer = {
   status: number;
   headers?: OutgoingHttpHeaders;
-  body?: string | Uint8Array | NodeJS.ReadableStream;
+  body?: string | Uint8Array | Readable;
 };
 export type PageHandler = (request: PageRequest) => PageAnswer | Promise<PageAnswer>;
 export type RawHandler = {
@@ -55,9 +55,10 @@ const send = async (response: ServerResponse, { status, headers = {}, body }: Pa
     response.end(body);
     return;
   }
-  // `pipeline` closes the file when the page stops reading, as a media element does with every seek. The page may have
-  // stopped even before the file was found.
-  pipeline(body, response, () => {});
+  // A media element stops reading with every seek, which closes the file. It may have stopped even before the file was
+  // found; `pipeline` would then leave the file open.
+  if (response.destroyed) body.destroy();
+  else pipeline(body, response, () => {});
 };
 
 /**

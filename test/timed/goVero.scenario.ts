@@ -15,6 +15,7 @@ const seconds = measureSeconds || 10;
 const middle = (values: number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1] ?? Number.NaN;
 
 test('camera and microphone arrive at an RTMP server, complete and in sync', {
+  tags: ['main'],
   timeout: (seconds * 2 + 90) * 1000,
 }, async ({ computer }) => {
   await computer.startSound();
