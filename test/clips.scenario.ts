@@ -4,10 +4,10 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { savedProduction } from './harness/canvas';
-import { makeClip, watchClip } from './harness/clips';
+import { BELOW, makeClip, watchClip } from './harness/clips';
 import { test } from './harness/enter';
-import { take } from './harness/program';
-import { chooseForSource, chooseSourceKind, sourceNames, sourceRow } from './harness/sources';
+import { take, watchProgram } from './harness/program';
+import { chooseForSource, chooseSourceKind, deleteSource, sourceNames, sourceRow } from './harness/sources';
 import { eventually } from './harness/studio';
 
 type Saved = { mediaSources?: Record<string, unknown>[] };
@@ -44,7 +44,9 @@ test('a file is refused with a reason, or plays whatever its name is, and is sti
   }
   await page.getByText('No video yet').waitFor();
 
-  const codecs = ['-c:v', 'libx265', '-x265-params', 'log-level=none', '-pix_fmt', 'yuv420p10le'];
+  // As phones film, in HDR.
+  const marks = 'log-level=none:transfer=arib-std-b67:colorprim=bt2020:colormatrix=bt2020nc';
+  const codecs = ['-c:v', 'libx265', '-x265-params', marks, '-pix_fmt', 'yuv420p10le'];
   dialogs.choose(makeClip(computer, "Ana's $day.MOV", { seconds: 1, size: '320x180', given: codecs }));
   await page.getByRole('button', { name: 'Import video' }).click();
   const notice = page.getByRole('alertdialog', { name: 'That file cannot be used' });
@@ -55,7 +57,12 @@ test('a file is refused with a reason, or plays whatever its name is, and is sti
   dialogs.choose(join(computer.home, "Ana's $day converted.mp4"));
   await page.getByRole('button', { name: 'Import video' }).click();
   await page.getByText('MP4 · 320×180 · 0:01').waitFor();
-  await page.getByRole('button', { name: 'Cancel' }).click();
+  await page.getByRole('button', { name: 'Add video' }).click();
+  await take(page);
+  // Its grey is as bright as in the file: (90 - 16) / 219 of 255.
+  const program = await watchProgram(page, { grey: BELOW });
+  await program.until(({ grey: [level] }) => Math.abs(level - 86) < 4);
+  await deleteSource(page, "Ana's $day converted.mp4");
   await chooseSourceKind(page, 'Video');
 
   dialogs.choose(film);

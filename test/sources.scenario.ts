@@ -1,9 +1,12 @@
-import { readdirSync, rmSync } from 'node:fs';
+import { execFileSync } from 'node:child_process';
+import { readdirSync, rmSync, statSync, truncateSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { placeOf, pull } from './harness/canvas';
 import { test } from './harness/enter';
-import { runtimeOf, take } from './harness/program';
+import { runtimeOf, type SeenFrame, take, watchProgram } from './harness/program';
+import { colorOf } from './harness/screens';
 import {
   addPicture,
   addText,
@@ -149,6 +152,32 @@ test('an imported picture is used again from the library, and deleted from it', 
   await library.getByText('No images yet').waitFor();
   // The scene still shows it.
   expect(copies()).toHaveLength(1);
+});
+
+test('viewers see a photo without its last bytes, and the operator sees it through a film, as they do', async ({
+  enter,
+}) => {
+  const { page, dialogs, computer } = await enter();
+  // A notice would be in the way of the next picture.
+  await addPicture(page, dialogs, paintPicture(computer, 'still.gif', 'color=red:s=400x225'));
+  const photo = paintPicture(computer, 'photo.jpg', 'color=blue:s=1600x900');
+  truncateSync(photo, statSync(photo).size - 2);
+  await addPicture(page, dialogs, photo);
+
+  const film = join(computer.home, 'title.webm');
+  const picture = "color=red:s=640x360:r=30,format=yuva420p,geq=lum='lum(X,Y)':a='if(lt(X,320),0,255)'";
+  const given = ['-v', 'error', '-f', 'lavfi', '-i', picture, '-t', '1', '-c:v', 'libvpx-vp9', '-auto-alt-ref', '0'];
+  execFileSync('ffmpeg', [...given, film]);
+  dialogs.choose(film);
+  await chooseSourceKind(page, 'Video');
+  await press(page, 'Import video');
+  await press(page, 'Add video');
+
+  await take(page);
+  const program = await watchProgram(page, { photo: [280, 180], title: [720, 270] });
+  const isSeen = ({ photo: [, , blue], title: [red] }: SeenFrame<'photo' | 'title'>) => blue > 240 && red > 240;
+  await program.until(isSeen);
+  await expect.poll(() => colorOf(page.locator('[data-layer^="image:"]').first())).toBe('blue');
 });
 
 test('the next square picture is as large as the last one, also if a wide one has had its place', async ({ enter }) => {

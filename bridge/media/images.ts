@@ -11,6 +11,8 @@ export type LibraryImage = {
 
 /** The page loads the copy itself. A picture of several megabytes, sent as text, would block it. */
 export type ChosenImage = { fileName: string; filePath: string };
+/** `refused` says of each of the others why it could not be added. */
+export type AddedImages = { images: ChosenImage[]; refused: string[] };
 /** `base64` is the whole picture as a data URL. */
 export type ReadImage = { fileName: string; base64: string };
 
@@ -20,8 +22,8 @@ export type FilterFileKind = 'lut' | 'image';
 export const assets = {
   domain: 'assets',
   members: {
-    /** Several may be chosen. The answer is the first one, and the names of those that could not be added. */
-    chooseImage: call<undefined, Result<ChosenImage & { refused: string[] }>>(),
+    /** Several may be chosen. */
+    chooseImage: call<undefined, Result<AddedImages>>(),
     listImages: call<undefined, Result<{ images: LibraryImage[] }>>(),
     readImage: call<{ filePath: string }, Result<ReadImage>>(),
     deleteImage: call<{ filePath: string }>(),

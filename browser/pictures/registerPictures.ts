@@ -1,6 +1,7 @@
 import type { Failure, Result } from '../../bridge/declaration';
-import type { ChosenImage, FilterFileKind } from '../../bridge/media/images';
+import type { AddedImages, FilterFileKind } from '../../bridge/media/images';
 import { messageOf } from '../../bridge/reading';
+import { addImages } from '../../host/assets/addImages';
 import type { Shared } from '../../host/shared';
 import { chooseFile, chooseFiles } from '../chooseFile';
 import { createTable } from '../database';
@@ -38,17 +39,17 @@ const sweepAlone = async (library: PictureLibrary): Promise<void> => {
   await navigator.locks.request(PAGES_WITH_PICTURES, { mode: 'shared' }, () => new Promise(() => {}));
 };
 
-const chooseImage = async (library: PictureLibrary): Promise<Result<ChosenImage & { refused: string[] }>> => {
-  const [first, ...others] = await chooseFiles(IMAGE_TYPES);
-  if (!first) return NOTHING_CHOSEN;
-  const add = async (file: File) => {
-    await readPicture(file, { types: IMAGE_TYPES, largestMegabytes: LARGEST_IMAGE_MB });
-    return library.add(file, true);
-  };
-  const filePath = await add(first);
-  const refusedFiles: string[] = [];
-  for (const file of others) await add(file).catch(() => refusedFiles.push(file.name));
-  return { ok: true, fileName: first.name, filePath, refused: refusedFiles };
+const chooseImage = async (library: PictureLibrary): Promise<Result<AddedImages>> => {
+  const files = await chooseFiles(IMAGE_TYPES);
+  if (files.length === 0) return NOTHING_CHOSEN;
+  return addImages(files, {
+    add: async (file) => {
+      await readPicture(file, { types: IMAGE_TYPES, largestMegabytes: LARGEST_IMAGE_MB });
+      return { fileName: file.name, filePath: await library.add(file, true) };
+    },
+    nameOf: ({ name }) => name,
+    reasonOf: (error) => refused('Unable to choose image.')(error).message,
+  });
 };
 
 const chooseFilterFile = async (

@@ -134,10 +134,11 @@ test('nothing outside the library is read or deleted', async () => {
   }
 });
 
-test('a missing picture is refused with a clear message', async () => {
+test('of several chosen pictures, all that can be read are added, and the reason for each other one is clear', async () => {
   const bridge = createBridgeHandlers(mainWindowBridge);
   const chooseFile = async () => undefined;
-  const chooseFiles = async () => [join(folder, 'gone.png')];
+  let picked = ['gone.png'];
+  const chooseFiles = async () => picked.map((name) => join(folder, name));
   const log = createHostLog({ dir: folder, redact: (line) => line });
   const studioFiles = {
     assetsDir: () => join(folder, 'Assets'),
@@ -145,8 +146,13 @@ test('a missing picture is refused with a clear message', async () => {
     trouble: () => '',
   };
   registerStudioAssetHandlers({ bridge, studioFiles, chooseFile, chooseFiles, log, profileFolder: folder });
-  expect(await bridge.call('assets:choose-image', {}, {} as Page)).toEqual({
-    ok: false,
-    message: 'The file or its folder is no longer there.',
+  const choose = () => bridge.call('assets:choose-image', {}, {} as Page);
+  const reason = 'The file or its folder is no longer there.';
+  expect(await choose()).toEqual({ ok: false, message: reason });
+  for (const name of ['one.png', 'two.png']) fileWith(name, 10);
+  picked = ['gone.png', 'one.png', 'two.png'];
+  expect(await choose()).toMatchObject({
+    images: [{ fileName: 'one.png' }, { fileName: 'two.png' }],
+    refused: [`gone.png: ${reason}`],
   });
 });

@@ -1,12 +1,13 @@
 import { basename, dirname, join } from 'node:path';
 import type { Failure, Result } from '../../bridge/declaration';
-import type { ChosenImage, FilterFileKind } from '../../bridge/media/images';
+import type { AddedImages, FilterFileKind } from '../../bridge/media/images';
 import type { FileChoice } from '../../shell/index';
 import { fileFailure } from '../files/failures';
 import { COLOUR_TABLE_EXTENSION, IMAGE_FILE_EXTENSIONS } from '../files/localMedia';
 import type { StudioFiles } from '../files/studioFiles';
 import { pageStorageFolder } from '../pageStorage/pageStorage';
 import type { Shared } from '../shared';
+import { addImages } from './addImages';
 import { createDeletedImages } from './deletedImages';
 import { createImageLibrary } from './imageLibrary';
 
@@ -42,16 +43,16 @@ export const registerStudioAssetHandlers = ({ bridge, studioFiles, log, profileF
       if (logged) log.error('file', `${logged}: ${error.message}`);
       return { ok: false, message: fileFailure(error, usual) };
     };
-  const chooseImage = async (): Promise<Result<ChosenImage & { refused: string[] }>> => {
-    const [first, ...others] = await chooseFiles(CHOICE);
-    if (!first) return { ok: false, canceled: true, message: '' };
-    const image = await library.add(first);
-    const refusedFiles: string[] = [];
-    for (const file of others) await library.add(file).catch(() => refusedFiles.push(basename(file)));
-    return { ok: true, ...image, refused: refusedFiles };
+  const reasonOf = (error: unknown) => fileFailure(error, 'Unable to choose image.');
+  const chooseImage = async (): Promise<Result<AddedImages>> => {
+    const files = await chooseFiles(CHOICE);
+    if (files.length === 0) return { ok: false, canceled: true, message: '' };
+    return addImages(files, { add: library.add, nameOf: (path) => basename(path), reasonOf });
   };
 
-  bridge.answer('assets', 'chooseImage', () => chooseImage().catch(refused('Unable to choose image.')));
+  bridge.answer('assets', 'chooseImage', () =>
+    chooseImage().catch((error) => ({ ok: false, message: reasonOf(error) })),
+  );
   bridge.answer('assets', 'listImages', () =>
     library
       .list()

@@ -181,19 +181,44 @@ test('a film that both productions have gets a channel in each', () => {
   }
 });
 
-test.each(MODES)('%s: a film that was set to "Sound only" before it plays is heard and never seen', async (mode) => {
-  const studio = openStudio(mode, [film({ onEnd: 'hide' })]);
+test.each(MODES)('%s: "Sound only" holds whenever the film plays, and does not start one that is off', async (mode) => {
+  const studio = openStudio(mode, [film({ onEnd: 'hide' }), { ...clip('later', { onEnd: 'hide' }), visible: false }]);
   const onVero = () => studio.onAir.getState().composition.mediaSources.map(mediaVisibilityMode);
-  studio.store.update((state) => changeLayer(state, 'mediaSources', 'film', (one) => withSoundOnly(one, true)));
+  await studio.take();
+  for (const id of ['film', 'later'])
+    studio.store.update((state) => changeLayer(state, 'mediaSources', id, (one) => withSoundOnly(one, true)));
   await studio.take();
   await studio.goVero();
-  expect([studio.playing(), onVero()]).toEqual([['film'], ['playing']]);
+  expect([studio.playing(), onVero()]).toEqual([['film'], ['playing', 'off']]);
+  studio.send('later', { type: 'play' });
   for (const _again of [1, 2]) {
-    studio.end('film');
-    expect(onVero()).toEqual(['off']);
-    studio.send('film', { type: 'play' });
-    expect([studio.playing(), onVero()]).toEqual([['film'], ['playing']]);
+    expect([studio.playing(), onVero()]).toEqual([
+      ['film', 'later'],
+      ['playing', 'playing'],
+    ]);
+    for (const id of ['film', 'later']) studio.end(id);
+    expect(onVero()).toEqual(['off', 'off']);
+    for (const id of ['film', 'later']) studio.send(id, { type: 'play' });
   }
+});
+
+test.each(MODES)('%s: a film whose picture was hidden while it played is seen the next time', async (mode) => {
+  const studio = openStudio(mode, [film({ onEnd: 'hide' })]);
+  const onVero = () => studio.onAir.getState().composition.mediaSources.map(mediaVisibilityMode);
+  await studio.take();
+  await studio.goVero();
+  const hidePicture = async () => {
+    studio.pressEye('film');
+    await studio.take();
+    expect([studio.playing(), onVero()]).toEqual([['film'], ['playing']]);
+    studio.end('film');
+  };
+  await hidePicture();
+  studio.send('film', { type: 'play' });
+  expect([studio.playing(), onVero()]).toEqual([['film'], ['on']]);
+  await hidePicture();
+  await studio.leaveAndReturn();
+  expect([studio.playing(), onVero()]).toEqual([['film'], ['on']]);
 });
 
 test('a solo ends with its film, also if the last frame stays, and opens no microphone', async () => {

@@ -33,7 +33,7 @@ export const makeClip = ({ home }: Pick<Computer, 'home'>, name: string, options
 const FIELDS = Array.from({ length: BITS }, (_, bit): [number, number] => [(bit + 0.5) * (960 / BITS), 135]);
 
 /** This point is never black. */
-const BELOW: [number, number] = [480, 405];
+export const BELOW: [number, number] = [480, 405];
 
 /**
  * Watches the program of a Studio in which a clip fills the frame. Gives the number of its frame, or -1 without a clip.

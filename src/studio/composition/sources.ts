@@ -100,6 +100,8 @@ export type MediaSource = CanvasSource & {
   positionSec?: number;
   /** Heard, but not drawn. */
   stageHidden?: boolean;
+  /** "Sound only": whenever the film is switched on, it is heard, but not drawn. */
+  isSoundOnly?: boolean;
   /** The film has hidden itself at its end, and is visible again when its scene comes back. */
   isOver?: boolean;
   /** It was added during a show, or was off until Play showed it: once it has hidden itself, it stays hidden. */

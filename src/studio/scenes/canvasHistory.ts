@@ -97,6 +97,7 @@ const EDITED: Record<Exclude<FieldOf<Composition[LiveList][number]>, RunningFiel
   filters: true,
   settings: true,
   stageHidden: true,
+  isSoundOnly: true,
   isOver: true,
   fillFrame: true,
   fillFrameRestoreBox: true,

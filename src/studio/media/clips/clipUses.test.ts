@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest';
 import { type MediaPlaybackSettings, type MediaSource, normalizeMediaPlaybackSettings } from '../../composition';
 import type { OnAir } from '../../program';
-import { type ClipUse, hiddenAtEnd, listClipUses, mediaVisibilityMode, shownByPlay, withNextMode } from './clipUses';
+import {
+  type ClipUse,
+  hiddenAtEnd,
+  listClipUses,
+  mediaVisibilityMode,
+  shownByPlay,
+  withNextMode,
+  withSoundOnly,
+} from './clipUses';
 import { cueOf } from './cues';
 
 const clip = (more: Partial<MediaSource> = {}): MediaSource => ({
@@ -82,6 +90,7 @@ test.each<[what: string, source: MediaSource, isPlaying: boolean, modes: string[
   ['a film that stands, which has no sound to keep', clip(), false, ['off', 'on', 'off']],
   ['a sound', clip({ kind: 'audio' }), false, ['playing', 'off', 'on']],
   ['a film that was switched off', clip({ enabled: false }), true, ['on', 'playing', 'off']],
+  ['a film that is off, and set to "Sound only"', withSoundOnly(clip(hidden), true), true, ['playing', 'off', 'on']],
 ])('presses of the eye: %s', (_what, source, isPlaying, modes) => {
   const press = (one: MediaSource) => withNextMode(one, isPlaying, false);
   const [first, second, third] = [press(source), press(press(source)), press(press(press(source)))];

@@ -26,44 +26,42 @@ const shown = (clip: MediaSource, playsOnce: boolean): MediaSource => ({
   ...clip,
   visible: true,
   enabled: true,
-  stageHidden: false,
+  stageHidden: clip.isSoundOnly === true,
   isOver: false,
   playsOnce,
 });
 
-/**
- * A film that was off plays once, and is seen. One that has hidden itself belongs to its scene as before, and if only its
- * sound was heard, it stays unseen.
- */
-export const shownByPlay = (clip: MediaSource): MediaSource => {
-  const isOfScene = !clip.playsOnce && (clip.isOver === true || clip.stageHidden === true);
-  return { ...shown(clip, clip.kind === 'video' && !isOfScene), stageHidden: isOfScene && clip.stageHidden === true };
-};
+/** A film that was off plays once. One that has hidden itself belongs to its scene as before. */
+export const shownByPlay = (clip: MediaSource): MediaSource =>
+  shown(clip, clip.kind === 'video' && (clip.playsOnce === true || !clip.isOver));
 
 /**
  * A press of the eye. Only a clip that plays has a sound to keep. The eye never makes a film play once, and outside a
- * show it makes a replay a film of its scene.
+ * show it makes a replay a film of its scene. When it switches a clip off, that also ends "Sound only": the next press
+ * shows the film.
  */
 export const withNextMode = (clip: MediaSource, isPlaying: boolean, staysReplay: boolean): MediaSource => {
   const mode = mediaVisibilityMode(clip);
   if (mode === 'off') return shown(clip, staysReplay && clip.playsOnce === true);
   const keepsSound = mode === 'on' && (isPlaying || clip.kind === 'audio');
-  return { ...clip, visible: keepsSound, stageHidden: keepsSound, isOver: false };
+  return { ...clip, visible: keepsSound, stageHidden: keepsSound, isOver: false, isSoundOnly: false };
 };
 
-/** For a film of which only the sound is wanted, also before it plays. */
+/** For a film of which only the sound is wanted. One that is off stays off. */
 export const withSoundOnly = (film: MediaSource, isOn: boolean): MediaSource => ({
   ...film,
-  visible: true,
-  enabled: true,
+  isSoundOnly: isOn,
   stageHidden: isOn,
-  isOver: false,
 });
 
-/** A film with "Hide source" has ended. One that plays once, or by hand, does not come back with its scene. */
+/**
+ * A film with "Hide source" has ended. One that plays once, or by hand, does not come back with its scene. What the eye
+ * has hidden while the film played is seen the next time.
+ */
 export const hiddenAtEnd = (film: MediaSource): MediaSource => ({
   ...film,
   visible: false,
+  stageHidden: film.isSoundOnly === true,
   isOver: !film.playsOnce && film.settings?.autoPlay !== 'off',
 });
 

@@ -44,7 +44,7 @@ test.each([
 test('the command that converts a film holds its path, whatever its name is', () => {
   const command = codecMessage("/my films/Ana's $day.v2.MOV").split('\n').at(-1);
   expect(command).toBe(
-    String.raw`ffmpeg -i '/my films/Ana'\''s $day.v2.MOV' '/my films/Ana'\''s $day.v2 converted.mp4'`,
+    String.raw`ffmpeg -i '/my films/Ana'\''s $day.v2.MOV' -vf setparams=color_trc=bt709 '/my films/Ana'\''s $day.v2 converted.mp4'`,
   );
   expect(codecMessage('/a/song.ogg')).toBe(mediaErrorMessage(3, '/a/song.ogg'));
 });

@@ -73,12 +73,15 @@ export const mediaErrorMessage = (code: number, path = ''): string => {
 
 const quoted = (path: string): string => `'${path.replaceAll("'", "'\\''")}'`;
 
-/** Of a file whose type is fine, and whose codec is not. The command works in a terminal in any folder. */
+/**
+ * Of a file whose type is fine, and whose codec is not. The command works in a terminal in any folder. It removes the
+ * mark of HDR, because the browser shows films with it far too dark.
+ */
 export const codecMessage = (path: string): string => {
   const message = mediaErrorMessage(3, path);
   if (mediaKindForFile(path) !== 'video') return message;
   const converted = `${path.slice(0, -extensionOf(path).length - 1)} converted.mp4`;
-  return `${message}\n\nMany phones film like this. To convert it, type in a terminal:\nffmpeg -i ${quoted(path)} ${quoted(converted)}`;
+  return `${message}\n\nMany phones film like this. To convert it, type in a terminal:\nffmpeg -i ${quoted(path)} -vf setparams=color_trc=bt709 ${quoted(converted)}`;
 };
 
 export const missingMessage = (path: string): string =>

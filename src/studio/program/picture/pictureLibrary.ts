@@ -10,13 +10,18 @@ const LOST_WORTH_WAITING_MS = 5000;
 /** The longest side of the largest output. A photo from a phone has six times as many pixels as that can show. */
 const LONGEST_SIDE = 1920;
 
-/** Decodes on the page thread, but also reads formats that `createImageBitmap` cannot read from a blob, such as SVG. */
+/**
+ * Decodes on the page thread, but also reads what `createImageBitmap` refuses, such as an SVG or a photo whose last bytes
+ * are missing.
+ */
 const decodeInElement = async (address: string): Promise<ImageBitmap> => {
   const image = new Image();
   image.crossOrigin = 'anonymous';
   image.src = address;
   await image.decode();
-  return createImageBitmap(image, { resizeWidth: image.naturalWidth, resizeHeight: image.naturalHeight });
+  const canvas = new OffscreenCanvas(image.naturalWidth, image.naturalHeight);
+  canvas.getContext('2d', { willReadFrequently: true })?.drawImage(image, 0, 0);
+  return canvas.transferToImageBitmap();
 };
 
 const blobAt = async (address: string): Promise<Blob> =>

@@ -45,6 +45,7 @@ const LAYER = {
   native: true,
   fillFrame: true,
   stageHidden: true,
+  isSoundOnly: true,
   isOver: true,
   playsOnce: true,
   audioChannel: '',

@@ -36,15 +36,15 @@ const sizeOf = (picture: string): Promise<Size | undefined> => {
   );
 };
 
-/** Whether the picture is animated, like some GIFs. */
+/** Whether the picture has several frames. The browser calls every GIF "animated". */
 const moves = async (picture: string): Promise<boolean> => {
   const { body, headers } = await fetch(loadableAddress(picture));
   if (!body) return false;
   const decoder = new ImageDecoder({ data: body, type: headers.get('content-type') ?? '' });
   await decoder.completed;
-  const isAnimated = decoder.tracks.selectedTrack?.animated ?? false;
+  const frames = decoder.tracks.selectedTrack?.frameCount ?? 0;
   decoder.close();
-  return isAnimated;
+  return frames > 1;
 };
 
 const listSavedImages = async (assets: Assets): Promise<SavedImage[]> => {
@@ -105,26 +105,31 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...
 
   const importImageLayer = async () => {
     const chosen = await assets?.chooseImage?.();
-    const refuse = (text: string) => notices.showNoticeModal({ title: 'Image could not be added', text });
     if (!chosen?.ok) {
-      if (chosen?.message && !chosen.canceled) refuse(chosen.message);
+      if (chosen?.message && !chosen.canceled)
+        notices.showNoticeModal({ title: 'Image could not be added', text: chosen.message });
       return;
     }
-    const { fileName, filePath, refused } = chosen;
-    const picture = localMediaUrl(filePath);
-    // The host only checks the name of the file. An unreadable picture would become an invisible layer.
-    const size = await measure(picture);
-    if (!size) {
-      await assets?.deleteImage?.({ filePath });
-      return refuse('This file could not be read as an image.');
+    const refused = [...chosen.refused];
+    /** The first that can be read is on the canvas, and the others are in the library. */
+    let placed: string | undefined;
+    for (const { fileName, filePath } of chosen.images) {
+      const picture = localMediaUrl(filePath);
+      // The host only checks the name of the file. An unreadable picture would become an invisible layer.
+      if (!(await measure(picture))) {
+        await assets?.deleteImage?.({ filePath });
+        refused.push(`${fileName} could not be read as an image.`);
+      } else if (!placed) {
+        place(picture, fileName, filePath);
+        placed = picture;
+      }
     }
-    place(picture, fileName || 'Image', filePath);
     if (refused.length > 0)
       notices.showNoticeModal({
-        title: 'Some images could not be added',
-        text: `These files could not be read: ${refused.join(', ')}.`,
+        title: placed ? 'Some images could not be added' : 'Image could not be added',
+        text: refused.join('\n'),
       });
-    if (await isMoving(picture).catch(() => false))
+    if (placed && (await isMoving(placed).catch(() => false)))
       notices.showNoticeModal({
         title: 'This picture will not move',
         text: 'Viewers see only its first frame. To show it moving, convert it to MP4 and add it as a video.',

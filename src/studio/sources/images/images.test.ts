@@ -29,7 +29,11 @@ const libraryWith = (assets: Assets = {}) => {
   const items = () => listImageItems(store.getState().imageLayers, library.getState().saved);
   return { ...layers, ...actions, store, dialog, library, items };
 };
-const chosen = (filePath: string) => ({ ok: true as const, fileName: '', filePath, refused: [] });
+const chosen = (paths: string[], refused: string[] = []) => ({
+  ok: true as const,
+  images: paths.map((filePath) => ({ fileName: filePath.slice(1), filePath })),
+  refused,
+});
 const filesOf = (...paths: string[]): Assets => ({
   listImages: async () => ({
     ok: true,
@@ -46,16 +50,27 @@ test.each([
 ])('%d bytes read "%s"', (bytes, text) => expect(formatImageBytes(bytes)).toBe(text));
 
 test.each([
-  { answer: chosen('/good'), layers: 1, told: undefined, deleted: [] },
-  { answer: chosen('/moving.gif'), layers: 1, told: expect.stringContaining('convert it to MP4'), deleted: [] },
+  { answer: chosen(['/good', '/better']), added: ['good'], told: undefined, deleted: [] },
+  { answer: chosen(['/moving.gif']), added: ['moving.gif'], told: expect.stringContaining('to MP4'), deleted: [] },
   {
     answer: { ok: false as const, canceled: true as const, message: 'Closed' },
-    layers: 0,
+    added: [],
     told: undefined,
     deleted: [],
   },
-  { answer: { ok: false as const, message: 'Too large' }, layers: 0, told: 'Too large', deleted: [] },
-  { answer: chosen('/broken'), layers: 0, told: 'This file could not be read as an image.', deleted: ['/broken'] },
+  { answer: { ok: false as const, message: 'Too large' }, added: [], told: 'Too large', deleted: [] },
+  {
+    answer: chosen(['/broken']),
+    added: [],
+    told: 'broken could not be read as an image.',
+    deleted: ['/broken'],
+  },
+  {
+    answer: chosen(['/broken', '/good'], ['huge.png: Too large']),
+    added: ['good'],
+    told: 'huge.png: Too large\nbroken could not be read as an image.',
+    deleted: ['/broken'],
+  },
 ])('an import that is answered with $answer', async ({ answer, ...expected }) => {
   const deleted: string[] = [];
   const { store, dialog, importImageLayer } = libraryWith({
@@ -64,8 +79,8 @@ test.each([
   });
   await importImageLayer();
   const { imageLayers, noticeModal } = store.getState();
-  expect({ layers: imageLayers.length, told: noticeModal?.text, deleted }).toEqual(expected);
-  expect(dialog.getState() === null).toBe(expected.layers === 1);
+  expect({ added: imageLayers.map(({ name }) => name), told: noticeModal?.text, deleted }).toEqual(expected);
+  expect(dialog.getState() === null).toBe(expected.added.length === 1);
 });
 
 test.each([{ enabled: false, visible: false }, { visible: false }, {}])(

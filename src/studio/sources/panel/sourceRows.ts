@@ -254,13 +254,13 @@ const imageRow = (image: ImageLayer, { canvas, dialogs }: RowActions): SourceRow
 
 const mediaRow = (clip: MediaSource, actions: RowActions): SourceRowModel => {
   const { canvas, media, dialogs, isPlaying } = actions;
-  const { id, kind, missing, error, metadata } = clip;
+  const { id, kind, missing, error, metadata, isSoundOnly = false } = clip;
   const mode = mediaVisibilityMode(clip);
   const isAudio = kind === 'audio';
   const eyeLabels = {
     on: isAudio ? 'Hide the player, keep the sound' : isPlaying(id) ? 'Hide the picture, keep the sound' : undefined,
     playing: 'Switch off the sound, too',
-    off: 'Show',
+    off: isSoundOnly ? 'Switch on the sound' : 'Show',
   };
   const duration = metadata && metadata.durationSec > 0 && formatMediaClock(metadata.durationSec);
   const detail = [error || (isAudio ? 'Audio file' : 'Video file'), duration, metadata?.hasAudio && 'audio'];
@@ -288,8 +288,8 @@ const mediaRow = (clip: MediaSource, actions: RowActions): SourceRowModel => {
         ? [
             {
               label: 'Sound only',
-              isChecked: mode === 'playing',
-              onSelect: () => media.setSoundOnly(id, mode !== 'playing'),
+              isChecked: isSoundOnly,
+              onSelect: () => media.setSoundOnly(id, !isSoundOnly),
             },
           ]
         : []),

@@ -21,7 +21,7 @@ import {
   type StudioState,
   whatGoesOn,
 } from '../../runtime';
-import { type CanvasActions, sceneAfterDeletion, waitingScenes } from '../../scenes';
+import { type CanvasActions, type SourceKind, sceneAfterDeletion, waitingScenes } from '../../scenes';
 import type { Confirmation } from '../../selection';
 import { type LastLayer, WHAT_ENDS } from '../../sources';
 
@@ -101,14 +101,14 @@ export const endedByLeaving = (state: StudioState): string => {
 };
 
 /** `undoable`: undo brings back only what the production stores. It cannot open a device. */
-const REMOVABLE = [
-  { kind: 'camera', list: 'cameraSources', action: 'removeCamera', undoable: false },
-  { kind: 'screen', list: 'screenShares', action: 'removeScreenShareSource', undoable: false },
-  { kind: 'media', list: 'mediaSources', action: 'removeMediaSource', undoable: false },
-  { kind: 'web', list: 'webSources', action: 'removeWebSource', undoable: false },
-  { kind: 'text', list: 'textSources', action: 'removeTextSource', undoable: true },
-  { kind: 'image', list: 'imageLayers', action: 'removeImageLayer', undoable: true },
-] as const;
+const REMOVABLE = {
+  camera: { list: 'cameraSources', action: 'removeCamera', undoable: false },
+  screen: { list: 'screenShares', action: 'removeScreenShareSource', undoable: false },
+  media: { list: 'mediaSources', action: 'removeMediaSource', undoable: false },
+  web: { list: 'webSources', action: 'removeWebSource', undoable: false },
+  text: { list: 'textSources', action: 'removeTextSource', undoable: true },
+  image: { list: 'imageLayers', action: 'removeImageLayer', undoable: true },
+} as const satisfies Record<Exclude<SourceKind, 'remote' | 'overlay'>, object>;
 
 type Removers = {
   canvas: CanvasActions;
@@ -144,7 +144,7 @@ const deletableGuestOf = (
 };
 
 export const deletableSourceOf = (state: StudioState, selectionKey: string): DeletableSource | undefined => {
-  for (const { kind, list, action, undoable } of REMOVABLE) {
+  for (const [kind, { list, action, undoable }] of Object.entries(REMOVABLE)) {
     const source = state[list].find(({ id }) => selectionKey === `${kind}:${id}`);
     if (source) return { name: source.name || 'Image', undoable, remove: ({ canvas }) => canvas[action](source.id) };
   }

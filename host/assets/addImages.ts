@@ -1,0 +1,26 @@
+import type { Result } from '../../bridge/declaration';
+import type { AddedImages, ChosenImage } from '../../bridge/media/images';
+
+type Given<File> = {
+  add: (file: File) => Promise<ChosenImage>;
+  nameOf: (file: File) => string;
+  reasonOf: (error: unknown) => string;
+};
+
+/** Adds each of the chosen pictures that can be added. It fails if none can. */
+export const addImages = async <File>(
+  files: readonly File[],
+  { add, nameOf, reasonOf }: Given<File>,
+): Promise<Result<AddedImages>> => {
+  const images: ChosenImage[] = [];
+  const refused: string[] = [];
+  for (const file of files) {
+    try {
+      images.push(await add(file));
+    } catch (error) {
+      const reason = reasonOf(error);
+      refused.push(files.length > 1 ? `${nameOf(file)}: ${reason}` : reason);
+    }
+  }
+  return images.length > 0 ? { ok: true, images, refused } : { ok: false, message: refused.join('\n') };
+};
