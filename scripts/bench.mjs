@@ -8,11 +8,11 @@
  * - `contributor`: the program in another show, and the time until its host sees the first frame.
  * - `mixer`: 32 channels with their meters.
  * - `hour`: the mix for an hour (`SOAK_MINUTES` shortens it).
- * - `air`: the memory during an hour on air (`SOAK_MINUTES` shortens it).
+ * - `layers`: the memory during an hour on air (`SOAK_MINUTES` shortens it).
  * - `log`: the event log on air, and saving many sessions of it.
  * - `filters`: three cameras with filters on air, and the cost of each filter.
  * - `chat`: a hundred comments a second beside a broadcast for ten minutes (`SOAK_MINUTES` shortens it).
- * - `guests`: the cost of guests, their delay to each other, and the memory after 50 have left.
+ * - `guests:`: the cost of guests, their delay to each other, and the memory after 50 have left.
  * - `webinar`: 99 people in a webinar beside a broadcast, and their delay.
  * - `stage`: sixteen guests who talk in turn on a webinar's stage, and how fast it follows.
  * - `overlays`: the cost and the delay of web pages over the picture.

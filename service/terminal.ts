@@ -24,6 +24,7 @@ const TO_TRY = [
   ['phone EMAIL', "goes live on an account's phone, which asks Studio to join"],
   ['answer REFERENCE TEXT', 'answers a support ticket; without a text, closes it'],
   ['announce TITLE TEXT', 'leaves a message for everybody'],
+  ['usage EMAIL', "prints what an account's Studio has reported"],
   ['daw [FILE]', 'plays a DAW with the plug-in, for the source "DAW Audio"'],
 ] as const;
 

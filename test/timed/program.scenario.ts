@@ -90,7 +90,7 @@ test('a broadcast and its TAKEs continue when any other worker of the picture di
   expect(Math.max(...stands)).toBeLessThan(2);
 });
 
-/** `npm run bench -- air` does this for an hour. */
+/** `npm run bench -- layers` does this for an hour. */
 test('memory ends where it began while layers come and go on air', async ({ computer }) => {
   const { page } = await startSignedIn(computer, fakeCameras());
   const runtime = await runtimeOf(page);
