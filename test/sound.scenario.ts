@@ -14,6 +14,7 @@ import {
   addComputerSound,
   addHummingGuest,
   expectMaster,
+  expectOutput,
   expectTones,
   listenOn,
   openAudioSourceDialog,
@@ -77,7 +78,7 @@ test('computer sound contains other programs on any output, but never the Studio
   await addHummingGuest(page, 'Tomas', 1400);
   await page.getByRole('button', { name: 'Turn on' }).click();
   await press(page, 'Tomas: Broadcast - off air');
-  await expectTones(() => sound.record(SPEAKERS, 1), { 600: -12, 1400: -12 });
+  await expectOutput(sound, SPEAKERS, { 600: -12, 1400: -12 });
   await expectMaster(page, { 600: -12, 1400: -12 });
   await expectTones(() => recordMix(page, 0.5, 'Tomas'), { 600: -12, 1400: SILENT });
 
@@ -99,54 +100,66 @@ test('computer sound contains other programs on any output, but never the Studio
   await eventually(() => helpersOf(computer).length === 0);
 });
 
-// Beside PipeWire, a virtual output plays a film up to 4 % too high for half a minute.
-test.skipIf(isPipeWire)(
-  'with "Monitor" off, the desk hears a film and nobody else, and the key leaves no gap in it',
-  {
-    timeout: 300_000,
-  },
-  async ({ enter }) => {
-    const { page, computer, sound } = await enter({ microphones: { Desk: 440 } });
-    await switchToMusicMode(page);
-    await page.getByRole('slider', { name: 'Mic gain' }).fill('60');
-    for (const key of ['Unmute Mic', 'Hear Mic in your monitor']) await press(page, key);
-    await addHummingGuest(page, 'Tomas', 1400);
-    const film = makeClip(computer, 'film.mp4', { seconds: 300, size: '320x180', sound: 'sine=200,volume=6dB' });
-    const runtime = await runtimeOf(page);
-    const phase = () => runtime.evaluate(({ store }) => store.getState().outputMonitoring.phase);
-    await runtime.evaluate(({ actions }, filePath) => actions.addMediaSource({ filePath, name: 'Film' }), film);
-    await page.getByRole('group', { name: 'Film playback' }).getByRole('button', { name: 'Play' }).click();
-    const atDesk = (tones: Record<number, number>) => expectTones(() => sound.record(SPEAKERS, 0.5), tones);
-    await atDesk({ 440: SILENT, 1400: SILENT, 200: -12 });
-    await expectMaster(page, { 200: SILENT });
-    await page.getByRole('slider', { name: 'Film gain' }).fill('50');
-    await atDesk({ 440: SILENT, 1400: SILENT, 200: -32 });
-    await page.getByRole('slider', { name: 'Film gain' }).dblclick();
-    await press(page, 'Mute Film');
-    await atDesk({ 200: SILENT });
-    await press(page, 'Unmute Film');
-    await atDesk({ 200: -12 });
-    expect(await phase()).toBe('off');
+test('when another program falls silent, nobody hears the muted microphone in its place', async ({ enter }) => {
+  const { page, sound } = await enter({ microphones: { Desk: 3000 } });
+  await switchToMusicMode(page);
+  await addComputerSound(page);
+  const mix = recordMix(page, 8);
+  for (let time = 1; time <= 3; time += 1) {
+    const { stop } = sound.play({ hertz: 600 });
+    await sleep(1500);
+    stop();
+    await sleep(500);
+  }
+  const heard = await mix;
+  expect(toneDb(heard, 600)).toBeGreaterThan(-25);
+  expect(toneDb(heard, 3000)).toBeLessThan(-60);
+});
 
-    // The output stays open, so the film goes on without a gap.
-    const playing = () => sound.pactl('list', 'short', 'sink-inputs');
-    const before = playing();
-    await press(page, 'Monitor');
-    await atDesk({ 440: -12, 1400: -12, 200: -12 });
-    expect([await phase(), playing()]).toEqual(['active', before]);
-    await press(page, 'Monitor');
-    await atDesk({ 440: SILENT, 1400: SILENT, 200: -12 });
-    await page.getByRole('button', { name: 'Hide the picture, keep the sound' }).click();
-    await page.getByRole('button', { name: 'Switch off the sound, too' }).click();
-    await atDesk({ 200: SILENT });
+test('with "Monitor" off, the desk hears a film and nobody else, and the key leaves no gap in it', {
+  timeout: 300_000,
+}, async ({ enter, skip }) => {
+  skip(isPipeWire, 'Beside PipeWire, the browser plays a film out of tune on a virtual output.');
+  const { page, computer, sound } = await enter({ microphones: { Desk: 440 } });
+  await switchToMusicMode(page);
+  await page.getByRole('slider', { name: 'Mic gain' }).fill('60');
+  for (const key of ['Unmute Mic', 'Hear Mic in your monitor']) await press(page, key);
+  await addHummingGuest(page, 'Tomas', 1400);
+  const film = makeClip(computer, 'film.mp4', { seconds: 300, size: '320x180', sound: 'sine=200,volume=6dB' });
+  const runtime = await runtimeOf(page);
+  const phase = () => runtime.evaluate(({ store }) => store.getState().outputMonitoring.phase);
+  await runtime.evaluate(({ actions }, filePath) => actions.addMediaSource({ filePath, name: 'Film' }), film);
+  await page.getByRole('group', { name: 'Film playback' }).getByRole('button', { name: 'Play' }).click();
+  const atDesk = (tones: Record<number, number>) => expectOutput(sound, SPEAKERS, tones);
+  await atDesk({ 440: SILENT, 1400: SILENT, 200: -12 });
+  await expectMaster(page, { 200: SILENT });
+  await page.getByRole('slider', { name: 'Film gain' }).fill('50');
+  await atDesk({ 440: SILENT, 1400: SILENT, 200: -32 });
+  await page.getByRole('slider', { name: 'Film gain' }).dblclick();
+  await press(page, 'Mute Film');
+  await atDesk({ 200: SILENT });
+  await press(page, 'Unmute Film');
+  await atDesk({ 200: -12 });
+  expect(await phase()).toBe('off');
 
-    await runtime.evaluate(({ actions }) => actions.setDeviceSetupOpen(true));
-    const setup = page.getByRole('dialog', { name: 'Device setup' });
-    await setup.getByText('You do not hear your guests.').waitFor();
-    await setup.getByLabel('Speakers').selectOption({ label: `${SPEAKERS} (default)` });
-    await setup.getByText('Monitoring active').waitFor();
-  },
-);
+  // The output stays open, so the film goes on without a gap.
+  const playing = () => sound.pactl('list', 'short', 'sink-inputs');
+  const before = playing();
+  await press(page, 'Monitor');
+  await atDesk({ 440: -12, 1400: -12, 200: -12 });
+  expect([await phase(), playing()]).toEqual(['active', before]);
+  await press(page, 'Monitor');
+  await atDesk({ 440: SILENT, 1400: SILENT, 200: -12 });
+  await page.getByRole('button', { name: 'Hide the picture, keep the sound' }).click();
+  await page.getByRole('button', { name: 'Switch off the sound, too' }).click();
+  await atDesk({ 200: SILENT });
+
+  await runtime.evaluate(({ actions }) => actions.setDeviceSetupOpen(true));
+  const setup = page.getByRole('dialog', { name: 'Device setup' });
+  await setup.getByText('You do not hear your guests.').waitFor();
+  await setup.getByLabel('Speakers').selectOption({ label: `${SPEAKERS} (default)` });
+  await setup.getByText('Monitoring active').waitFor();
+});
 
 test('the microphone is heard on the chosen output only, and keeps its settings after a restart', async ({ enter }) => {
   const { page, sound, microphones } = await enter({ microphones: { Headset: 440 } });
@@ -169,10 +182,10 @@ test('the microphone is heard on the chosen output only, and keeps its settings 
   await press(page, 'Hear Mic in your monitor');
   await listenOn(page, 'A');
   await listenOn(page, 'B');
-  await expectTones(() => sound.record('B', 1), { 440: -12 });
-  for (const output of ['A', SPEAKERS]) await expectTones(() => sound.record(output, 0.5), { 440: SILENT });
+  await expectOutput(sound, 'B', { 440: -12 });
+  for (const output of ['A', SPEAKERS]) await expectOutput(sound, output, { 440: SILENT });
   await listenOn(page, 'Off');
-  await expectTones(() => sound.record('B', 0.5), { 440: SILENT });
+  await expectOutput(sound, 'B', { 440: SILENT });
 
   const notice = page.getByText('Microphone Disconnected');
   const pullAndPlug = async () => {

@@ -54,9 +54,9 @@ export const watchSoundDevices = ({ browserProcessId, pulled, changed }: Given) 
   let knownServer: string | undefined;
   let known: ReturnType<typeof nameDevices> = [];
 
-  const isOurs = (stream: Served) => {
+  const isOurs = (processId: number) => {
     const browser = browserProcessId();
-    return browser !== undefined && descendsFrom(processOf(stream), browser);
+    return browser !== undefined && descendsFrom(processId, browser);
   };
 
   const meetServer = (server: string) => {
@@ -77,8 +77,8 @@ export const watchSoundDevices = ({ browserProcessId, pulled, changed }: Given) 
     const sink = told('Default Sink');
     const served = parseServed(listed);
     meetServer(told('Cookie'));
-    const moves = findStrays(served, [source, sink], isOurs).map((stray) => askSoundServer(...stray));
-    await Promise.allSettled(moves);
+    const strays = findStrays(served, [source, sink], (stream) => isOurs(processOf(stream, served)));
+    await Promise.allSettled(strays.map((stray) => askSoundServer(...stray)));
     known = nameDevices(served);
     return known
       .filter(({ kind, device }) => device.field('Name') === (kind === 'audioinput' ? source : sink))
