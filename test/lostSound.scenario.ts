@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { expect } from 'vitest';
 import { addRtmpServer, goVero } from './harness/broadcast';
 import { test } from './harness/enter';
@@ -75,7 +76,7 @@ test('another microphone takes the place of a lost one when the operator chooses
 });
 
 test('after a restart of the sound server, everything is heard again', async ({ enter }) => {
-  const { page, sound } = await enter({ production: SMALL_PICTURE, microphones: { Desk: 440, Piano: 1000 } });
+  const { page, computer, sound } = await enter({ production: SMALL_PICTURE, microphones: { Desk: 440, Piano: 1000 } });
   sound.play({ hertz: 600 });
   await switchToMusicMode(page);
   await addAudioInput(page, 'Piano');
@@ -91,6 +92,12 @@ test('after a restart of the sound server, everything is heard again', async ({ 
   }
   const heard = { 440: SILENT, 600: -12, 1000: -10, 1400: -32, 1800: -32 };
   await expectMaster(page, heard);
+
+  // The server is still the same, so no microphone is opened again.
+  const recorders = sound.pactl('list', 'short', 'source-outputs');
+  expect(computer.signal(/^pactl subscribe/)).toBeGreaterThan(0);
+  await sleep(2000);
+  expect(sound.pactl('list', 'short', 'source-outputs')).toBe(recorders);
 
   sound.crash();
   await eventually(async () => (await page.getByText('Source unavailable').count()) === 3);

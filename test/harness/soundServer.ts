@@ -59,8 +59,7 @@ export const startSoundServer = async (home: string, { rate = 48_000 } = {}): Pr
       return false;
     }
   };
-  const startServer = () => startSoundDaemons({ folder, env, isReady });
-  let crash = await startServer();
+  const { crash, startAgain } = await startSoundDaemons({ folder, env, isReady });
 
   /** The server's number for each plugged device, by the arguments that plugged it in. */
   const plugged = new Map<string[], string>();
@@ -129,9 +128,9 @@ export const startSoundServer = async (home: string, { rate = 48_000 } = {}): Pr
       setDefault('sink', SPEAKERS);
       hasMicrophone = false;
     },
-    crash: () => crash(),
+    crash,
     startAgain: async () => {
-      crash = await startServer();
+      await startAgain();
       for (const module of plugged.keys()) plugged.set(module, pactl('load-module', ...module).trim());
       for (const [kind, name] of defaults) pactl(`set-default-${kind}`, name);
       for (const tone of tones) startTone(tone);
