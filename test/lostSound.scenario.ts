@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { expect } from 'vitest';
 import { addRtmpServer, goVero } from './harness/broadcast';
 import { test } from './harness/enter';
@@ -10,7 +11,7 @@ import {
   addComputerSound,
   addHummingGuest,
   expectMaster,
-  expectTones,
+  expectOutput,
   openAudioSourceDialog,
   openPlayer,
   press,
@@ -36,7 +37,7 @@ test('a headset that is unplugged on air is not replaced, is reported missing, a
   await dialog.getByRole('button', { name: 'Cancel' }).click();
   await page.getByRole('slider', { name: 'Mic gain' }).fill('60');
   for (const key of ['Unmute Mic', 'Hear Mic in your monitor', 'Monitor']) await press(page, key);
-  await expectTones(() => sound.record('Headphones', 1), { 440: -12 });
+  await expectOutput(sound, 'Headphones', { 440: -12 });
   await (await addRtmpServer(page, computer, 'Hall')).listen();
   await goVero(page);
 
@@ -46,17 +47,17 @@ test('a headset that is unplugged on air is not replaced, is reported missing, a
   expect(toneDb(await pulled, 1000)).toBeLessThan(-40);
   const alarm = page.getByText('No audio is reaching the live broadcast');
   await alarm.waitFor();
-  await expectTones(() => sound.record(SPEAKERS, 0.5), { 440: SILENT });
+  await expectOutput(sound, SPEAKERS, { 440: SILENT });
 
   headphones.plugIn();
   microphones.Headset.plugIn();
   await alarm.waitFor({ state: 'detached' });
   await expectMaster(page, { 440: -12, 1000: SILENT });
-  await expectTones(() => sound.record('Headphones', 1), { 440: -12 });
+  await expectOutput(sound, 'Headphones', { 440: -12 });
   // Like a headset that the system makes the default as soon as it is plugged in.
   for (const kind of ['source', 'sink']) sound.pactl(`set-default-${kind}`, kind === 'source' ? 'Webcam' : SPEAKERS);
   await expectMaster(page, { 440: -12, 1000: SILENT });
-  await expectTones(() => sound.record(SPEAKERS, 0.5), { 440: SILENT });
+  await expectOutput(sound, SPEAKERS, { 440: SILENT });
 });
 
 test('another microphone takes the place of a lost one when the operator chooses it', async ({ enter }) => {
@@ -75,7 +76,7 @@ test('another microphone takes the place of a lost one when the operator chooses
 });
 
 test('after a restart of the sound server, everything is heard again', async ({ enter }) => {
-  const { page, sound } = await enter({ production: SMALL_PICTURE, microphones: { Desk: 440, Piano: 1000 } });
+  const { page, computer, sound } = await enter({ production: SMALL_PICTURE, microphones: { Desk: 440, Piano: 1000 } });
   sound.play({ hertz: 600 });
   await switchToMusicMode(page);
   await addAudioInput(page, 'Piano');
@@ -92,12 +93,18 @@ test('after a restart of the sound server, everything is heard again', async ({ 
   const heard = { 440: SILENT, 600: -12, 1000: -10, 1400: -32, 1800: -32 };
   await expectMaster(page, heard);
 
+  // The server is still the same, so no microphone is opened again.
+  const recorders = sound.pactl('list', 'short', 'source-outputs');
+  expect(computer.signal(/^pactl subscribe/)).toBeGreaterThan(0);
+  await sleep(2000);
+  expect(sound.pactl('list', 'short', 'source-outputs')).toBe(recorders);
+
   sound.crash();
   await eventually(async () => (await page.getByText('Source unavailable').count()) === 3);
   await sound.startAgain();
   sound.play({ hertz: 600 });
   await expectMaster(page, heard);
-  await expectTones(() => sound.record(SPEAKERS, 1), { 1000: -10 });
+  await expectOutput(sound, SPEAKERS, { 1000: -10 });
 });
 
 test('a shared window keeps its sound, whichever process dies', async ({ enter }) => {

@@ -14,6 +14,7 @@ import {
   addComputerSound,
   addHummingGuest,
   expectMaster,
+  expectOutput,
   expectTones,
   listenOn,
   openAudioSourceDialog,
@@ -26,6 +27,7 @@ import {
   switchToMusicMode,
   toneDb,
 } from './harness/sound';
+import { isPipeWire } from './harness/soundDaemons';
 import { RECORDED_RATE, SPEAKERS } from './harness/soundServer';
 import { type Computer, eventually } from './harness/studio';
 
@@ -64,7 +66,7 @@ test('two inputs are mixed, lowered, soloed and muted; one is unplugged and come
   // The microphone and the bass: neither the dialog's meter nor the removed input holds a device any more.
   await eventually(
     () => sound.pactl('list', 'short', 'source-outputs'),
-    (listed) => listed.match(/protocol-native/g)?.length === 2,
+    (listed) => listed.match(/^\d+\t\d+\t\d+\t/gm)?.length === 2,
   );
 });
 
@@ -76,7 +78,7 @@ test('computer sound contains other programs on any output, but never the Studio
   await addHummingGuest(page, 'Tomas', 1400);
   await page.getByRole('button', { name: 'Turn on' }).click();
   await press(page, 'Tomas: Broadcast - off air');
-  await expectTones(() => sound.record(SPEAKERS, 1), { 600: -12, 1400: -12 });
+  await expectOutput(sound, SPEAKERS, { 600: -12, 1400: -12 });
   await expectMaster(page, { 600: -12, 1400: -12 });
   await expectTones(() => recordMix(page, 0.5, 'Tomas'), { 600: -12, 1400: SILENT });
 
@@ -98,9 +100,26 @@ test('computer sound contains other programs on any output, but never the Studio
   await eventually(() => helpersOf(computer).length === 0);
 });
 
+test('when another program falls silent, nobody hears the muted microphone in its place', async ({ enter }) => {
+  const { page, sound } = await enter({ microphones: { Desk: 3000 } });
+  await switchToMusicMode(page);
+  await addComputerSound(page);
+  const mix = recordMix(page, 8);
+  for (let time = 1; time <= 3; time += 1) {
+    const { stop } = sound.play({ hertz: 600 });
+    await sleep(1500);
+    stop();
+    await sleep(500);
+  }
+  const heard = await mix;
+  expect(toneDb(heard, 600)).toBeGreaterThan(-25);
+  expect(toneDb(heard, 3000)).toBeLessThan(-60);
+});
+
 test('with "Monitor" off, the desk hears a film and nobody else, and the key leaves no gap in it', {
   timeout: 300_000,
-}, async ({ enter }) => {
+}, async ({ enter, skip }) => {
+  skip(isPipeWire, 'Beside PipeWire, the browser plays a film out of tune on a virtual output.');
   const { page, computer, sound } = await enter({ microphones: { Desk: 440 } });
   await switchToMusicMode(page);
   await page.getByRole('slider', { name: 'Mic gain' }).fill('60');
@@ -111,7 +130,7 @@ test('with "Monitor" off, the desk hears a film and nobody else, and the key lea
   const phase = () => runtime.evaluate(({ store }) => store.getState().outputMonitoring.phase);
   await runtime.evaluate(({ actions }, filePath) => actions.addMediaSource({ filePath, name: 'Film' }), film);
   await page.getByRole('group', { name: 'Film playback' }).getByRole('button', { name: 'Play' }).click();
-  const atDesk = (tones: Record<number, number>) => expectTones(() => sound.record(SPEAKERS, 0.5), tones);
+  const atDesk = (tones: Record<number, number>) => expectOutput(sound, SPEAKERS, tones);
   await atDesk({ 440: SILENT, 1400: SILENT, 200: -12 });
   await expectMaster(page, { 200: SILENT });
   await page.getByRole('slider', { name: 'Film gain' }).fill('50');
@@ -163,10 +182,10 @@ test('the microphone is heard on the chosen output only, and keeps its settings 
   await press(page, 'Hear Mic in your monitor');
   await listenOn(page, 'A');
   await listenOn(page, 'B');
-  await expectTones(() => sound.record('B', 1), { 440: -12 });
-  for (const output of ['A', SPEAKERS]) await expectTones(() => sound.record(output, 0.5), { 440: SILENT });
+  await expectOutput(sound, 'B', { 440: -12 });
+  for (const output of ['A', SPEAKERS]) await expectOutput(sound, output, { 440: SILENT });
   await listenOn(page, 'Off');
-  await expectTones(() => sound.record('B', 0.5), { 440: SILENT });
+  await expectOutput(sound, 'B', { 440: SILENT });
 
   const notice = page.getByText('Microphone Disconnected');
   const pullAndPlug = async () => {

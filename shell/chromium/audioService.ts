@@ -14,6 +14,6 @@ const isAudioService = (id: number): boolean => {
  * The browser's audio service connects to the sound server only once. After the sound server restarts, the service
  * finds no devices until it is restarted, too. The browser starts it again as soon as it needs it.
  */
-export const endAudioService = (): void => {
-  for (const id of ownProcesses().filter(isAudioService)) process.kill(id);
+export const endAudioServiceUnless = (isConnected: (processId: number) => boolean): void => {
+  for (const id of ownProcesses().filter(isAudioService)) if (!isConnected(id)) process.kill(id);
 };

@@ -24,7 +24,7 @@ export const parseRecorders = (listed: string): DeviceUser[] => {
     const name = recorder.property('application.name') ?? recorder.property('application.process.binary');
     const isAtMicrophone = microphones.some(({ index }) => index === Number(recorder.field('Source')));
     if (recorder.kind !== 'Source Output' || !name || !isAtMicrophone) return [];
-    return { name, processId: processOf(recorder) };
+    return { name, processId: processOf(recorder, served) };
   });
 };
 

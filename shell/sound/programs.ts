@@ -10,10 +10,13 @@ const FRAME_BYTES = 8;
 type PlayingStream = { index: number; processId: number };
 
 /** Streams without a process belong to the server itself. They only pass on sound that a program has already played. */
-export const parsePlayingStreams = (listed: string): PlayingStream[] =>
-  parseServed(listed)
-    .filter((served) => served.kind === 'Sink Input' && processOf(served) > 0)
-    .map((served) => ({ index: served.index, processId: processOf(served) }));
+export const parsePlayingStreams = (listed: string): PlayingStream[] => {
+  const served = parseServed(listed);
+  return served
+    .filter(({ kind }) => kind === 'Sink Input')
+    .map((stream) => ({ index: stream.index, processId: processOf(stream, served) }))
+    .filter(({ processId }) => processId > 0);
+};
 
 type Listener = {
   rate: number;
@@ -33,9 +36,11 @@ export const listenToPrograms = ({ rate, isWanted, onSamples, onEnded, onServerL
 
   const record = (index: number) => {
     const format = ['--format=float32le', '--channels=2', `--rate=${rate}`, '--latency-msec=10'];
-    const recorder = startChild('parec', [`--monitor-stream=${index}`, '--client-name=VarNelo Studio', ...format], {
-      stdio: ['ignore', 'pipe', 'ignore'],
-    });
+    // When the stream ends, PipeWire would let its recorder go on with the default microphone. Older versions know only
+    // the first of these properties.
+    const onlyThis = ['--property=node.dont-reconnect=true', '--property=node.dont-fallback=true'];
+    const given = [`--monitor-stream=${index}`, ...onlyThis, '--client-name=VarNelo Studio', ...format];
+    const recorder = startChild('parec', given, { stdio: ['ignore', 'pipe', 'ignore'] });
     recorders.set(index, recorder);
     let rest: Buffer = Buffer.alloc(0);
     recorder.stdout?.on('data', (part: Buffer) => {
@@ -53,7 +58,7 @@ export const listenToPrograms = ({ rate, isWanted, onSamples, onEnded, onServerL
   };
 
   const look = oneAtATime(async () => {
-    const playing = await askSoundServer('list', 'sink-inputs').then(parsePlayingStreams, () => undefined);
+    const playing = await askSoundServer('list').then(parsePlayingStreams, () => undefined);
     if (!playing) return;
     const wanted = playing.filter(({ processId }) => isWanted(processId)).map(({ index }) => index);
     for (const index of wanted) if (!recorders.has(index)) record(index);

@@ -20,8 +20,14 @@ export const parseServed = (listed: string): Served[] =>
     };
   });
 
-/** The process that plays or records a stream. It is 0 for the server's own streams. */
-export const processOf = ({ property }: Served): number => Number(property('application.process.id') ?? 0);
+/**
+ * The process that plays or records a stream. It is 0 for the server's own streams. Of programs that do not speak
+ * PulseAudio's protocol, PipeWire names the process only in the entry of their client.
+ */
+export const processOf = ({ field, property }: Served, served: readonly Served[]): number => {
+  const client = served.find(({ kind, index }) => kind === 'Client' && index === Number(field('Client')));
+  return Number(property('application.process.id') ?? client?.property('pipewire.sec.pid') ?? 0);
+};
 
 /** A monitor returns the sound that an output plays. It is not a microphone. */
 export const isMonitor = ({ field }: Served): boolean => !['n/a', undefined].includes(field('Monitor of Sink'));

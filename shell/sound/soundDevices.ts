@@ -1,4 +1,4 @@
-import { endAudioService } from '../chromium/audioService';
+import { endAudioServiceUnless } from '../chromium/audioService';
 import { descendsFrom } from '../processes/processes';
 import { isMonitor, parseServed, processOf, type Served } from './served';
 import { askSoundServer, followSoundServer, oneAtATime } from './soundServer';
@@ -36,6 +36,7 @@ const plain = ({ kind, label, place }: NamedDevice): NamedDevice => ({ kind, lab
 const NEWS = /'(new|remove)' on (source|sink|source-output|sink-input) #|'change' on server/;
 const OF_DEVICES = /'(new|remove)' on (source|sink) #|'change' on server/;
 const PULLED = /'remove' on (source|sink) #(\d+)/g;
+const AUDIO_SERVICE_STARTS_MS = 2000;
 
 type Given = {
   browserProcessId: () => number | undefined;
@@ -50,35 +51,22 @@ type Given = {
  */
 export const watchSoundDevices = ({ browserProcessId, pulled, changed }: Given) => {
   let findStrays = createStrayFinder();
-  /** Empty when no server answered. */
-  let knownServer: string | undefined;
   let known: ReturnType<typeof nameDevices> = [];
 
-  const isOurs = (stream: Served) => {
+  const isOurs = (processId: number) => {
     const browser = browserProcessId();
-    return browser !== undefined && descendsFrom(processOf(stream), browser);
-  };
-
-  const meetServer = (server: string) => {
-    if (server === knownServer) return;
-    if (knownServer !== undefined) endAudioService();
-    findStrays = createStrayFinder();
-    knownServer = server;
+    return browser !== undefined && descendsFrom(processId, browser);
   };
 
   const look = oneAtATime(async (): Promise<NamedDevice[] | null> => {
     const [info, listed] = await Promise.all([askSoundServer('info'), askSoundServer('list')]).catch(() => ['', '']);
-    if (!listed) {
-      knownServer ??= '';
-      return null;
-    }
+    if (!listed) return null;
     const told = (what: string) => new RegExp(`^${what}: (.*)$`, 'm').exec(info)?.[1] ?? '';
     const source = told('Default Source');
     const sink = told('Default Sink');
     const served = parseServed(listed);
-    meetServer(told('Cookie'));
-    const moves = findStrays(served, [source, sink], isOurs).map((stray) => askSoundServer(...stray));
-    await Promise.allSettled(moves);
+    const strays = findStrays(served, [source, sink], (stream) => isOurs(processOf(stream, served)));
+    await Promise.allSettled(strays.map((stray) => askSoundServer(...stray)));
     known = nameDevices(served);
     return known
       .filter(({ kind, device }) => device.field('Name') === (kind === 'audioinput' ? source : sink))
@@ -87,13 +75,21 @@ export const watchSoundDevices = ({ browserProcessId, pulled, changed }: Given) 
 
   let latest = look();
   const heard = async (news: string) => {
+    const mayBeNewServer = news === '';
+    if (mayBeNewServer) {
+      const clients = await askSoundServer('list', 'clients').then(parseServed, () => []);
+      const connected = clients.map(({ property }) => Number(property('application.process.id')));
+      endAudioServiceUnless((id) => connected.includes(id));
+      findStrays = createStrayFinder();
+      // Until the browser has started the service again, it may list no devices.
+      setTimeout(changed, AUDIO_SERVICE_STARTS_MS).unref();
+    }
     const gone = [...news.matchAll(PULLED)].map(([, kind, index]) => `${kind} ${index}`);
     const isGone = ({ device }: { device: Served }) => gone.includes(`${device.kind.toLowerCase()} ${device.index}`);
     if (known.some(isGone)) pulled(known.filter(isGone).map(plain));
     latest = look();
     await latest;
-    // Empty news mean that the server has just started.
-    if (news === '' || OF_DEVICES.test(news)) changed();
+    if (mayBeNewServer || OF_DEVICES.test(news)) changed();
   };
   followSoundServer({ news: NEWS, heard });
 

@@ -25,7 +25,7 @@ export const hasSoundServer = (): Promise<boolean> =>
 
 type Follower = {
   news: RegExp;
-  /** Called with an empty text when the server has just started. */
+  /** Called with an empty text when the server has just started, or when news may have been missed. */
   heard: (lines: string) => void;
   /** No server answers any more. */
   lost?: () => void;
@@ -33,7 +33,7 @@ type Follower = {
 
 /** Reports news until this process ends. It also follows a server that starts later or restarts. */
 export const followSoundServer = (follower: Follower, tryAgainMs = FIRST_TRY_MS): void => {
-  const { news, heard, lost } = follower;
+  const { news, heard } = follower;
   const startedAt = performance.now();
   const subscriber = startChild('pactl', ['subscribe'], { stdio: ['ignore', 'pipe', 'ignore'], env: untranslated() });
   subscriber.stdout?.on('data', (part: Buffer) => {
@@ -42,13 +42,21 @@ export const followSoundServer = (follower: Follower, tryAgainMs = FIRST_TRY_MS)
   });
   subscriber.on('close', () => {
     const hasHeld = performance.now() - startedAt > ANSWER_WITHIN_MS;
-    const waitMs = hasHeld ? FIRST_TRY_MS : tryAgainMs;
-    setTimeout(async () => {
-      followSoundServer(follower, Math.min(waitMs * 2, LAST_TRY_MS));
-      if (await hasSoundServer()) heard('');
-      else lost?.();
-    }, waitMs).unref();
+    awaitSoundServer(follower, hasHeld ? FIRST_TRY_MS : tryAgainMs);
   });
+};
+
+const awaitSoundServer = (follower: Follower, waitMs: number): void => {
+  const nextMs = Math.min(waitMs * 2, LAST_TRY_MS);
+  setTimeout(async () => {
+    if (await hasSoundServer()) {
+      followSoundServer(follower, nextMs);
+      follower.heard('');
+    } else {
+      follower.lost?.();
+      awaitSoundServer(follower, nextMs);
+    }
+  }, waitMs).unref();
 };
 
 /** Runs once at a time. A call during a run gets the result of the next run, which includes the latest changes. */

@@ -146,6 +146,15 @@ export const toneDb = (samples: Float32Array, hertz: number): number => {
   return Math.max(-100, 10 * Math.log10(energy / blocks));
 };
 
+/** The level of a tone that may be up to a tenth too high or too low. */
+const detunedToneDb = (samples: Float32Array, hertz: number): number => {
+  const step = RECORDED_RATE / BLOCK;
+  const reach = Math.ceil(hertz / 10 / step) + 2;
+  const around = Array.from({ length: 2 * reach + 1 }, (_, at) => toneDb(samples, hertz + (at - reach) * step));
+  // The window spreads one tone over several steps, whose energies add up to twice that of the tone.
+  return 10 * Math.log10(around.reduce((energy, db) => energy + 10 ** (db / 10), 0) / 2);
+};
+
 /** The highest level of everything beside these tones, in decibels. A drop-out or a click shows up here. */
 export const strayDb = (samples: Float32Array, highestHertz: number): number =>
   20 *
@@ -158,9 +167,13 @@ export const largestStep = (samples: Float32Array): number => statOf(samples, 'M
 export const SILENT = -100;
 
 /** A busy computer may lose a moment of a recording, so it is repeated until it holds these tones. */
-export const expectTones = (record: () => Promise<Float32Array>, decibelsByHertz: Record<number, number>) => {
+export const expectTones = (
+  record: () => Promise<Float32Array>,
+  decibelsByHertz: Record<number, number>,
+  levelOf = toneDb,
+) => {
   const wanted = Object.entries(decibelsByHertz);
-  const measure = (samples: Float32Array) => wanted.map(([hertz]) => toneDb(samples, Number(hertz)));
+  const measure = (samples: Float32Array) => wanted.map(([hertz]) => levelOf(samples, Number(hertz)));
   return eventually(
     () => record().then(measure),
     (found) =>
@@ -170,6 +183,9 @@ export const expectTones = (record: () => Promise<Float32Array>, decibelsByHertz
 };
 export const expectMaster = (page: Page, tones: Record<number, number>) =>
   expectTones(() => recordMix(page, 0.5), tones);
+/** Beside PipeWire, the browser plays out of tune on a virtual output. */
+export const expectOutput = ({ record }: SoundServer, output: string, tones: Record<number, number>) =>
+  expectTones(() => record(output, 0.5), tones, detunedToneDb);
 
 /** A key or a button of the mixer. */
 export const press = (page: Page, name: string) =>
