@@ -27,6 +27,6 @@ export const NoStorageScreen = () => (
 
 export const OtherPortScreen = () => (
   <InPlaceOfSignIn title="You cannot sign in on this port">
-    The local service refuses pages on other ports than 4173. Start “npm run browser” without VARNELO_BROWSER_PORT.
+    The local service accepts only pages from port 4173. Start “npm run browser” without VARNELO_BROWSER_PORT.
   </InPlaceOfSignIn>
 );

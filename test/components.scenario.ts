@@ -361,6 +361,9 @@ test('a fader is moved by pointer, keys and numbers, without rendering on the wa
   expect(await gain.innerText()).toBe('-12.0 dB');
   await press('-', '7', 'Tab', 'Shift+Tab');
   expect(await gain.innerText()).toBe('-7.0 dB');
+  // Persian and Arabic digits.
+  for (const key of ['-', '۱', '٤', 'Enter']) await fader.dispatchEvent('keydown', { key });
+  expect(await gain.innerText()).toBe('-14.0 dB');
   await press('End');
   expect(await gain.innerText()).toBe('10.0 dB');
   await fader.dblclick();

@@ -2,7 +2,11 @@ import { execFileSync } from 'node:child_process';
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { drag, layerOf, middleOf, type Point, placeOf, pull, savedProduction } from './harness/canvas';
+import { makeClip } from './harness/clips';
 import { type Enter, test } from './harness/enter';
+import { runtimeOf } from './harness/program';
+import { chooseForSource } from './harness/sources';
+import { eventually } from './harness/studio';
 
 type Layer = { x: number; y: number; w: number; h: number; rotation?: number; style?: { fontSize: number } };
 type Production = { imageLayers: Layer[]; textSources: Layer[]; cameraSources: Layer[]; drawingStrokes: unknown[] };
@@ -223,4 +227,62 @@ test('titles in three scripts go out as they were edited, even after a switch to
   const black = Buffer.alloc(edited.length);
   expect(meanDifference(edited, black)).toBeGreaterThan(20);
   await expect.poll(async () => meanDifference(edited, await pixelsAround(page, vero, side))).toBeLessThan(3);
+});
+
+test('when the driver of the graphics card has restarted, nothing is missing on Preview, in the mixer and in a filmstrip', async ({
+  enter,
+}) => {
+  // A graphics card in software, in a process of its own.
+  const browserSwitches = ['--use-angle=swiftshader', '--enable-unsafe-swiftshader', '--ignore-gpu-blocklist'];
+  const points = [0.05, 0.3].map((x) => ({ x, y: 0.42 }));
+  const { page, computer } = await enter({
+    browserSwitches,
+    production: {
+      textSources: [{ ...title, x: 20, y: 120 }],
+      drawingStrokes: [{ id: 'line', tool: 'draw', color: '#ff0000', size: 32, points }],
+    },
+  });
+  const files = {
+    song: makeClip(computer, 'song.wav', { seconds: 170, sound: 'sine=1000', given: ['-vn'] }),
+    film: makeClip(computer, 'film.mp4', { size: '640x360' }),
+  };
+  await (await runtimeOf(page)).evaluate(async ({ store, actions }, { song, film }) => {
+    await actions.addMediaSource({ filePath: song, name: 'Song' });
+    actions.sendMediaCommand(store.getState().mediaSources[0]?.id ?? '', { type: 'play' });
+    await actions.addMediaSource({ filePath: film, name: 'Film', box: { x: 600, y: 300, w: 256, h: 144 } });
+  }, files);
+  await chooseForSource(page, 'Film', 'Edit');
+
+  const frame = await placeOf(page.locator('.canvas__frame'));
+  const scale = frame.width / 960;
+  const onPreview = (x: number, y: number, width: number, height: number) => ({
+    x: frame.x + x * scale,
+    y: frame.y + y * scale,
+    width: width * scale,
+    height: height * scale,
+  });
+  const filmstrip = await placeOf(page.locator('.filmstrip__frames'));
+  const frameWidth = filmstrip.width / 15;
+  // The dialog with the filmstrip covers none of the others.
+  const places = {
+    title: onPreview(20, 120, 200, 48),
+    drawing: onPreview(60, 217, 200, 20),
+    meter: await placeOf(page.getByRole('meter', { name: 'Song level' })),
+    // The last frame, so that the others are there, too.
+    filmstrip: { ...filmstrip, x: filmstrip.x + filmstrip.width - frameWidth, width: frameWidth },
+  };
+  const look = async () => {
+    const whole = await page.screenshot();
+    return Object.entries(places).map(([name, { x, y, width, height }]) => {
+      const part = [width, height, x, y].map(Math.round).join(':');
+      return { name, pixels: ffmpeg(`-i - -vf crop=${part} -f rawvideo -pix_fmt rgb24`, whole) };
+    });
+  };
+  const before = await eventually(look, (seen) => seen.every(({ pixels }) => pixels.some((value) => value > 60)));
+  computer.signal(/--type=gpu-process/);
+  const missing = async () => {
+    const seen = await look();
+    return before.filter(({ pixels }, at) => meanDifference(pixels, seen[at]?.pixels ?? pixels) > 3);
+  };
+  await expect.poll(async () => (await missing()).map(({ name }) => name)).toEqual([]);
 });

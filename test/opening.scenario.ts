@@ -187,6 +187,11 @@ test('keys and wheel of the browser open, reload and zoom nothing', async ({ com
   computer.display.run('xdotool', 'mousemove', '900', '500', 'keydown', 'ctrl', 'click', '4', 'keyup', 'ctrl');
   for (const key of ['ctrl+n', 'ctrl+shift+n', 'ctrl+t', 'ctrl+h', 'ctrl+j', 'ctrl+u', 'F1', 'F5', 'ctrl+r', 'F12'])
     computer.display.run('xdotool', 'key', key);
+  // These layouts have plus and minus on other keys than a US keyboard.
+  for (const layout of ['de', 'se', 'us(dvorak)']) {
+    computer.display.run('setxkbmap', layout);
+    computer.display.run('xdotool', 'key', 'ctrl+plus', 'ctrl+minus', 'ctrl+minus');
+  }
   await page.waitForTimeout(1000);
   const windows = computer.windows();
   expect(windows).toHaveLength(1);

@@ -62,5 +62,5 @@ server.listen(Number(env.VARNELO_BROWSER_PORT || PORT), '127.0.0.1', () => {
   const { port } = server.address() as { port: number };
   console.log(`Studio is open at http://127.0.0.1:${port}`);
   if (port !== PORT)
-    console.log(`You can only sign in on port ${PORT}: the local service refuses pages on other ports.`);
+    console.log(`You can only sign in on port ${PORT}: the local service accepts only pages from there.`);
 });

@@ -69,6 +69,7 @@ export const startHiddenBrowser = async (ended: () => void) => {
 
   const { browserContextId } = await devtools.send<{ browserContextId: string }>('Target.createBrowserContext');
   await Promise.all([
+    // Whatever is not in this list is denied. Without the call, a page would wait for an answer that nobody can give.
     devtools.send('Browser.grantPermissions', { permissions: [], browserContextId }),
     devtools.send('Browser.setDownloadBehavior', { behavior: 'deny', browserContextId }),
     devtools.send('Target.setDiscoverTargets', { discover: true }),

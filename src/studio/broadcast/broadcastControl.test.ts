@@ -689,7 +689,7 @@ describe('the watchdog', () => {
     const studio = await onAir();
     await issue(studio, 'slow', 'web');
     expect(studio.state().noticeModal).toMatchObject({
-      title: 'Your connection is too slow for web',
+      title: '“web” is receiving the show too slowly',
       text: expect.stringContaining('deselect a destination and press “Apply live changes”'),
       isInCorner: true,
     });
@@ -708,8 +708,8 @@ describe('the watchdog', () => {
     await issue(studio, 'slow', 'web');
     await change(studio);
     const open = openNotices(studio.state()).map(({ title }) => title);
-    expect(open).not.toContain('Your connection is too slow for web');
-    expect(open.includes('Your connection is too slow for hall')).toBe(studio.state().isVero);
+    expect(open).not.toContain('“web” is receiving the show too slowly');
+    expect(open.includes('“hall” is receiving the show too slowly')).toBe(studio.state().isVero);
   });
 
   const WEB = { destinationId: 'web' };

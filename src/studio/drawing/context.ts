@@ -12,6 +12,10 @@ export const openCanvas = (width: number, height: number): { canvas: OffscreenCa
   return { canvas, context };
 };
 
+/** For a still drawing on the page. It stays in main memory, too, so it is not lost either. */
+export const stillContextOf = (canvas: HTMLCanvasElement | null): CanvasRenderingContext2D | null | undefined =>
+  canvas?.getContext('2d', { willReadFrequently: true });
+
 /** Restores the context, even if something cannot be drawn: the next layers and frames depend on it. */
 export const keepingState = <Result>(context: DrawingContext, draw: () => Result): Result => {
   context.save();

@@ -1,6 +1,6 @@
 export { backdropSize, drawOutOfFocus } from './backdrop';
 export { type ChatLine, chatLines } from './chatLines';
-export { type DrawingContext, keepingState, openCanvas } from './context';
+export { type DrawingContext, keepingState, openCanvas, stillContextOf } from './context';
 export { loadShippedFonts, SHIPPED_FONT_FAMILIES } from './fonts';
 export { durationOfPart, partOfFrame } from './framePart';
 export {

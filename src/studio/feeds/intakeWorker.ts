@@ -190,6 +190,8 @@ self.onmessage = ({ data }: MessageEvent<ToIntake>) => {
     case 'surface': {
       const { canvas, hasAlpha } = data;
       const viewer = createSurfaceViewer({ canvas, hasAlpha, onBehind: () => serveSoon(viewer) });
+      // The driver of the graphics card has restarted. A picture that stands still would not be drawn again.
+      canvas.addEventListener('contextrestored', () => serveSoon(viewer));
       return surfaces.set(data.id, viewer);
     }
     case 'shape': {

@@ -145,7 +145,10 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     // If the connection loses the answer, ask again: the host repeats it.
     const ended = sent.then(() => host.stop({ startedAt }).catch(() => host.stop({ startedAt })));
     previous = sent.catch(() => {});
-    /** Whether another file has the rest. The operator may stop that one before this one is saved. */
+    /**
+     * Whether another file has the rest. The operator may stop that one before this one is saved. `previous` is read
+     * again after the first wait: by then, it is the start of that file.
+     */
     const hasGoneOn = previous.then(() => previous).then(isWanted);
     const toSave = (change: number) => patch(store, { recordingsToSave: store.getState().recordingsToSave + change });
     toSave(1);
@@ -158,6 +161,7 @@ export const createLocalRecording = ({ store, host, hostLog, openStream, Recorde
     const why = reason || file.problem();
     const isAsExpected = !why || ((await hasGoneOn) && !isWanted());
     const notice = isAsExpected ? endNotice(end) : brokenNotice(end, why, isWanted());
+    // Without a failure, a recording goes on in another file only when a new show begins.
     notices.showNoticeModal(!why && next === STARTING ? ofLastShow(notice) : notice);
   };
 

@@ -142,9 +142,9 @@ export const HotkeySettings = () => {
       <div className="settings__intro">
         <p className="note grow">
           On a keyboard without Latin letters, press the key in the place where a US keyboard has the letter. While you
-          type in a field or a dialog is open, only Production shortcuts with Ctrl+Alt or an F-key work. All need a
-          Studio window in front: beside a game, click a small one first. Studio cannot use keys that reload or zoom the
-          page, such as Shift+F5, Ctrl+Num+ and Ctrl+Num0.
+          type in a field or a dialog is open, only Production shortcuts with Ctrl+Alt or an F-key work. Shortcuts work
+          only while a Studio window is in front. During a game, click a Studio window first. Studio cannot use keys
+          that reload or zoom the page, such as Shift+F5, Ctrl+Num+ and Ctrl+Num0.
         </p>
         <Button onClick={() => setResetting(true)}>Reset to defaults</Button>
       </div>

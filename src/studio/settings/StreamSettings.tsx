@@ -26,7 +26,7 @@ export const StreamSettings = () => {
           />
         </Setting>
       )}
-      <Setting name="Video bitrate" note="Changes count from the next broadcast. Recordings and clips use it, too.">
+      <Setting name="Video bitrate" note="Changes apply from the next broadcast. Recordings and clips use it, too.">
         <Select
           label="Video bitrate"
           hideLabel

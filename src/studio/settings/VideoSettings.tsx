@@ -39,7 +39,7 @@ export const VideoSettings = () => {
 
   return (
     <>
-      <Setting name="Output resolution" note="Changes count from the next broadcast. Recordings and clips use it, too.">
+      <Setting name="Output resolution" note="Changes apply from the next broadcast. Recordings and clips use it, too.">
         <Select
           label="Output resolution"
           hideLabel

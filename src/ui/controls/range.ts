@@ -7,6 +7,7 @@ import {
   useLayoutEffect,
   useRef,
 } from 'react';
+import { withPlainDigits } from '../../typedText';
 
 export type RangeProps = {
   label: string;
@@ -30,7 +31,7 @@ export type RangeProps = {
 /** A typed number applies after a pause of this length. */
 const TYPING_ENDS_AFTER_MS = 900;
 
-const readNumber = (text: string) => Number(text.replace('−', '-').replace(',', '.'));
+const readNumber = (text: string) => Number(withPlainDigits(text).replace('−', '-').replace(',', '.'));
 
 /**
  * A native range input that updates itself and its readout during a drag, without React. A number can also be typed on
@@ -88,7 +89,7 @@ export const useRange = (
   const type = (event: KeyboardEvent) => {
     if (event.ctrlKey || event.altKey || event.metaKey) return;
     const isEnd = typed.current !== '' && (event.key === 'Enter' || event.key === 'Escape');
-    if (!isEnd && !/^[\d.,+−-]$/.test(event.key)) return;
+    if (!isEnd && !/^[\p{Nd}.,+−-]$/u.test(event.key)) return;
     event.preventDefault();
     if (isEnd) return endTyping(event.key === 'Enter');
     typed.current += event.key;

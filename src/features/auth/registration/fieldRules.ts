@@ -43,7 +43,7 @@ const firstBroken = (...rules: Rule[]): FieldCheck => {
 const lengthRules = (label: string, text: string, shortest: number, longest: number): Rule[] => [
   [text === '', `${label} is required`],
   [text.length < shortest, `${label} must be at least ${shortest} characters`],
-  [text.length > longest, `${label} must be at maximum ${longest} characters`],
+  [text.length > longest, `${label} must be at most ${longest} characters`],
 ];
 
 export const validateFullNameField = (value: string): FieldCheck => {

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useState } from 'react';
+import { ENVIRONMENT } from '../../../config/serverEnvironment';
 import { readStudioCapabilities } from '../../../config/studioCapabilities';
 import { Button, Chip, TextField } from '../../../ui';
 import { FormActions } from '../form/FormActions';
@@ -37,7 +38,11 @@ export const LoginScreen = ({ information, onLogin, onSignUp, onRecovery }: Logi
 
   return (
     <EntryForm onSubmit={logIn}>
-      <EntryTitle title="Sign in to Studio">Use the same VarNelo account as the website and mobile app.</EntryTitle>
+      <EntryTitle title="Sign in to Studio">
+        {ENVIRONMENT === 'local'
+          ? 'The terminal in which you started Studio says how to sign in.'
+          : 'Use the same VarNelo account as the website and mobile app.'}
+      </EntryTitle>
       <TextField
         label="Email"
         type="email"

@@ -24,16 +24,16 @@ export const createSlowNotices = ({ access: { store, notices }, signal }: Given)
   });
 
   return (name: string, ids: readonly string[]) => {
-    const title = `Your connection is too slow for ${name}`;
+    const title = `“${name}” is receiving the show too slowly`;
     // The whole picture goes to each destination.
     const relief =
       store.getState().veroDestinationIds.length > 1
-        ? 'deselect a destination and press “Apply live changes”'
-        : 'choose a lower resolution for the next broadcast';
+        ? 'deselect a destination and press “Apply live changes”. If only this destination is affected, its server may be the cause.'
+        : 'choose a lower resolution for the next broadcast.';
     told.set(title, ids);
     notices.showNoticeModal({
       title,
-      text: `Viewers there miss some of the picture. Stop other uploads, or ${relief}.`,
+      text: `Viewers there miss some of the picture. Stop other uploads, or ${relief}`,
     });
   };
 };

@@ -10,10 +10,15 @@ const HEADINGS = {
   idle: 'Not tested',
 };
 
+const NO_NETWORK = 'The server cannot be reached. Check your network connection.';
+
 /** What the operator reads instead of the system's message that contains the code. */
 const REASONS = {
   ECONNREFUSED: 'No server answers at this address and port.',
   ENOTFOUND: 'There is no server with this name.',
+  EAI_AGAIN: NO_NETWORK,
+  ENETUNREACH: NO_NETWORK,
+  EHOSTUNREACH: NO_NETWORK,
 };
 const reasonOf = (message: string): string =>
   Object.entries(REASONS).find(([code]) => message.includes(code))?.[1] ?? message;

@@ -210,7 +210,7 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
             />
             <p className="note">
               {saved.canEncrypt === false
-                ? 'This computer cannot encrypt saved keys, so none are saved.'
+                ? 'This computer cannot encrypt saved keys, so none are saved. Install GNOME Keyring or KWallet to save them.'
                 : 'The stream key is encrypted on this computer, for your account only.'}
             </p>
           </div>

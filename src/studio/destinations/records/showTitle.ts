@@ -5,5 +5,5 @@ export const showTitleHint = (state: StudioState): string => {
   const { streamTitle, lastShowTitle } = state;
   if (isBroadcasting(state)) return 'Changes are for your next show';
   if (lastShowTitle && streamTitle.trim() === lastShowTitle) return 'Title of your last show';
-  return 'To Facebook, YouTube, LinkedIn and Twitch';
+  return 'For Facebook, YouTube, LinkedIn and Twitch';
 };

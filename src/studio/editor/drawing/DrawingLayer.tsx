@@ -4,6 +4,7 @@ import {
   type DrawingContext,
   drawStrokes,
   isTranslucentStroke,
+  stillContextOf,
   strokeScaleFor,
   strokeStyleFor,
   wholeOf,
@@ -58,7 +59,7 @@ export const DrawingLayer = () => {
   const height = Math.max(1, Math.round(place.height * pixelRatio));
 
   useLayoutEffect(() => {
-    const context = canvas.current?.getContext('2d');
+    const context = stillContextOf(canvas.current);
     if (!context) return;
     Object.assign(context.canvas, { width, height });
     // An unfinished stroke does not continue in another scene.
@@ -69,7 +70,7 @@ export const DrawingLayer = () => {
 
   const drawNewPoints = (drawing: OpenStroke) => {
     const { stroke, drawn } = drawing;
-    const context = canvas.current?.getContext('2d');
+    const context = stillContextOf(canvas.current);
     if (!context || open.current !== drawing) return;
     if (isTranslucentStroke(stroke)) redraw(context, [...store.getState().drawingStrokes, stroke]);
     else addStrokes(context, [{ ...stroke, points: stroke.points.slice(drawn - 1) }]);

@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { emojiPieces } from '../../../emojiFont';
 import { useStore } from '../../../store';
 import type { Box } from '../../composition';
-import { type DrawingContext, loadShippedFonts, openCanvas, pixelsAround } from '../../drawing';
+import { type DrawingContext, loadShippedFonts, openCanvas, pixelsAround, stillContextOf } from '../../drawing';
 import { scaledBox, usePane } from '../pane';
 
 /**
@@ -39,7 +39,7 @@ export const Surface = ({ width, height, label, draw, coverOf }: SurfaceProps) =
   const down = Math.max(1, Math.round(height * density));
 
   useLayoutEffect(() => {
-    const context = canvas.current?.getContext('2d');
+    const context = stillContextOf(canvas.current);
     if (!context || !fonts) return;
     const box = { x: 0, y: 0, w: across, h: down };
     const { x, y, w, h } = coverOf ? pixelsAround(scaledBox(coverOf(openCanvas(1, 1).context), density)) : box;

@@ -1,6 +1,7 @@
 import '../media.css';
 import { type CSSProperties, type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
 import { clamp } from '../../composition';
+import { stillContextOf } from '../../drawing';
 import { addressOf, readFile } from '../reader/readFile';
 import { formatMediaClock } from '../transport/playback';
 
@@ -25,7 +26,7 @@ const useFrames = (filePath: string, durationSec: number) => {
 
   useEffect(() => {
     const element = canvas.current;
-    const context = element?.getContext('2d');
+    const context = stillContextOf(element);
     if (!element || !context || durationSec <= 0) return;
     const ratio = clamp(devicePixelRatio, 1, 2);
     element.width = Math.max(FILMSTRIP_FRAME_COUNT, Math.round((element.clientWidth || USUAL_SIZE.width) * ratio));

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { stillContextOf } from '../../drawing';
 import { addressOf, readFile } from '../reader/readFile';
 
 const SIZE = { width: 320, height: 180 };
@@ -19,7 +20,7 @@ export const MediaTileFrame = ({ filePath }: { filePath: string }) => {
         job,
         (news) => {
           if (news.kind !== 'still') return;
-          element.getContext('2d')?.drawImage(news.picture, 0, 0);
+          stillContextOf(element)?.drawImage(news.picture, 0, 0);
           news.picture.close();
         },
         reading.signal,

@@ -1,6 +1,7 @@
 import { CanvasSink } from 'mediabunny';
 import type { MediaKind } from '../../../../bridge/media/media';
 import type { Size } from '../../composition';
+import { openPixelCanvas } from '../../drawing';
 import { type Inspection, inspectFile } from './inspectFile';
 import { openMediaFile } from './openMediaFile';
 
@@ -25,10 +26,13 @@ const readStills = async ({ address, at, size }: Extract<ReaderJob, { kind: 'sti
   if (!track) return;
   const atSec = at === 'early' ? [earlyIn((await input.getDurationFromMetadata()) ?? 0)] : at;
   const sink = new CanvasSink(track, { ...size, fit: 'contain' });
+  // The pictures come from main memory: one from the graphics card would move the page's canvas there.
+  const context = openPixelCanvas(size);
   let index = 0;
   for await (const still of sink.canvasesAtTimestamps(atSec)) {
     if (still) {
-      const picture = await createImageBitmap(still.canvas as OffscreenCanvas);
+      context.drawImage(still.canvas, 0, 0);
+      const picture = await createImageBitmap(context.canvas);
       tell({ kind: 'still', index, picture }, [picture]);
     }
     index += 1;

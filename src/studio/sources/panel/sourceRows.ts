@@ -367,7 +367,7 @@ export const listDoorRows = (
         id,
         selectionKey: `remote:${id}`,
         name,
-        detail: 'Waits to join',
+        detail: 'Waiting to join',
         icon: UserRound,
         isLocked: false,
         isVisible: false,

@@ -25,10 +25,10 @@ type StreamHealthCardProps = {
 };
 
 const UPLOAD_MEANS = 'Your upload right now.';
-const DROPPED_MEANS = 'Frames that viewers did not get, also because this computer was too busy to make them.';
+const DROPPED_MEANS = 'Frames that viewers did not receive because the connection or this computer was too slow.';
 /** One line each: where the three terms just fit, a second would be out of view. */
 const STUTTERS = 'The picture stutters. Close other programs.';
-const SLOW_UPLOAD = 'Your upload is too slow. Pause downloads.';
+const SLOW_UPLOAD = 'Upload too slow. Stop other uploads.';
 
 /** Leaves room above the highest value, and below zero for the minute marks. */
 const rangeOf = (values: readonly number[]): [number, number] => {
