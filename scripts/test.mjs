@@ -16,9 +16,10 @@ const CHECKS = [
   ['knip', '--production'],
   ['knip'],
   ...PROJECTS.map((project) => ['tsc', '-p', `tsconfig.${project}.json`]),
+  ['node', 'scripts/thirdParty.mjs', '--check'],
 ];
 
-const pathOf = (program = '') => `node_modules/.bin/${program}`;
+const pathOf = (program = '') => (program === 'node' ? process.execPath : `node_modules/.bin/${program}`);
 
 /** Resolves to whether the check has passed. What it says is printed at once, so that two of them do not mix.
  * @param {string[]} command @returns {Promise<boolean>} */

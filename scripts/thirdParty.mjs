@@ -1,6 +1,7 @@
 /**
  * `node scripts/thirdParty.mjs` writes the licences of the installed packages into `THIRD-PARTY.md`, below the part that
- * is written by hand. Run it after you have added, removed or updated a package.
+ * is written by hand. Run it after you have added, removed or updated a package. With `--check`, it only fails if the
+ * file is out of date.
  */
 
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
@@ -76,6 +77,12 @@ const section = ([key, notices]) => {
   return `### ${title}\n\n${notices.map(credited).join('\n')}\n\n${quoted(withoutCredits(longest.text))}`;
 };
 
-const [byHand] = readFileSync(FILE, 'utf8').split(HEADING);
+const before = readFileSync(FILE, 'utf8');
+const [byHand] = before.split(HEADING);
 const sections = [...groups].sort(([, one], [, other]) => other.length - one.length).map(section);
-writeFileSync(FILE, `${byHand}${HEADING}\n${sections.join('\n')}`);
+const now = `${byHand}${HEADING}\n${sections.join('\n')}`;
+if (!process.argv.includes('--check')) writeFileSync(FILE, now);
+else if (now !== before) {
+  console.error(`${FILE} is out of date. \`node scripts/thirdParty.mjs\` renews it.`);
+  process.exitCode = 1;
+}

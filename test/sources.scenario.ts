@@ -165,7 +165,8 @@ test('viewers see a photo without its last bytes, and the operator sees it throu
   await addPicture(page, dialogs, photo);
 
   const film = join(computer.home, 'title.webm');
-  const picture = "color=red:s=640x360:r=30,format=yuva420p,geq=lum='lum(X,Y)':a='if(lt(X,320),0,255)'";
+  const isRed = "lum='lum(X,Y)':cb='cb(X,Y)':cr='cr(X,Y)'";
+  const picture = `color=red:s=640x360:r=30,format=yuva420p,geq=${isRed}:a='if(lt(X,320),0,255)'`;
   const given = ['-v', 'error', '-f', 'lavfi', '-i', picture, '-t', '1', '-c:v', 'libvpx-vp9', '-auto-alt-ref', '0'];
   execFileSync('ffmpeg', [...given, film]);
   dialogs.choose(film);

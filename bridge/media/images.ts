@@ -11,7 +11,7 @@ export type LibraryImage = {
 
 /** The page loads the copy itself. A picture of several megabytes, sent as text, would block it. */
 export type ChosenImage = { fileName: string; filePath: string };
-/** `refused` says of each of the others why it could not be added. */
+/** `refused` has a line for each reason why others could not be added, with their names. */
 export type AddedImages = { images: ChosenImage[]; refused: string[] };
 /** `base64` is the whole picture as a data URL. */
 export type ReadImage = { fileName: string; base64: string };

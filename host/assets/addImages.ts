@@ -13,14 +13,17 @@ export const addImages = async <File>(
   { add, nameOf, reasonOf }: Given<File>,
 ): Promise<Result<AddedImages>> => {
   const images: ChosenImage[] = [];
-  const refused: string[] = [];
+  const namesByReason = new Map<string, string[]>();
   for (const file of files) {
     try {
       images.push(await add(file));
     } catch (error) {
       const reason = reasonOf(error);
-      refused.push(files.length > 1 ? `${nameOf(file)}: ${reason}` : reason);
+      namesByReason.set(reason, [...(namesByReason.get(reason) ?? []), nameOf(file)]);
     }
   }
+  const refused = [...namesByReason].map(([reason, names]) =>
+    files.length > 1 ? `${names.join(', ')}: ${reason}` : reason,
+  );
   return images.length > 0 ? { ok: true, images, refused } : { ok: false, message: refused.join('\n') };
 };

@@ -150,9 +150,9 @@ test('of several chosen pictures, all that can be read are added, and the reason
   const reason = 'The file or its folder is no longer there.';
   expect(await choose()).toEqual({ ok: false, message: reason });
   for (const name of ['one.png', 'two.png']) fileWith(name, 10);
-  picked = ['gone.png', 'one.png', 'two.png'];
+  picked = ['gone.png', 'one.png', 'lost.png', 'two.png'];
   expect(await choose()).toMatchObject({
     images: [{ fileName: 'one.png' }, { fileName: 'two.png' }],
-    refused: [`gone.png: ${reason}`],
+    refused: [`gone.png, lost.png: ${reason}`],
   });
 });

@@ -62,7 +62,7 @@ const send = async (response: ServerResponse, { status, headers = {}, body }: Pa
 };
 
 /**
- * The one server on the loopback interface, for pages, local media and the sockets of the bridges. Every program and
+ * A server on the loopback interface, for the pages, local media and the sockets of the bridges. Every program and
  * every web page on this computer can reach its port. So it answers only requests with the right `Host` header that
  * come from the Studio's own pages.
  */

@@ -202,6 +202,28 @@ test.each(MODES)('%s: "Sound only" holds whenever the film plays, and does not s
   }
 });
 
+test('on two screens, viewers only hear a film that was set to "Sound only" on Preview before its Play', async () => {
+  const studio = openStudio('studio', [{ ...film({ onEnd: 'hide' }), visible: false }]);
+  await studio.take();
+  await studio.goVero();
+  studio.store.update((state) => changeLayer(state, 'mediaSources', 'film', (one) => withSoundOnly(one, true)));
+  studio.send('film', { type: 'play' });
+  expect(studio.playing()).toEqual(['film']);
+  expect(studio.onAir.getState().composition.mediaSources.map(mediaVisibilityMode)).toEqual(['playing']);
+});
+
+test('a film that an earlier version saved as "Sound only" is not seen when it plays again', async () => {
+  const saved = { ...film({ onEnd: 'hide' }), stageHidden: true };
+  const scenes = restoreScenes([{ id: 'first', name: 'First', composition: { mediaSources: [saved] } }], {});
+  const studio = openStudio('single', scenes[0]?.composition.mediaSources ?? [], { scenes, activeScene: 'first' });
+  await studio.take();
+  await studio.goVero();
+  studio.end('film');
+  studio.send('film', { type: 'play' });
+  expect(studio.playing()).toEqual(['film']);
+  expect(studio.store.getState().mediaSources.map(mediaVisibilityMode)).toEqual(['playing']);
+});
+
 test.each(MODES)('%s: a film whose picture was hidden while it played is seen the next time', async (mode) => {
   const studio = openStudio(mode, [film({ onEnd: 'hide' })]);
   const onVero = () => studio.onAir.getState().composition.mediaSources.map(mediaVisibilityMode);

@@ -207,7 +207,7 @@ export const AskDialog = ({
         </h2>
         {closeLabel && <IconButton icon={X} size="l" label={closeLabel} data-tip="Close" onClick={onClose} />}
       </header>
-      <div className="dialog__body">
+      <div className="dialog__body scroll">
         <p className="dialog__text" id={`${id}-text`}>
           {text}
         </p>

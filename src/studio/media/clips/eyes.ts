@@ -62,8 +62,14 @@ export const createEyes = ({ store, program, changeHistory }: Given) => {
   return {
     opensOnVero,
     /** Shows a clip that is off when its Play key is pressed. */
-    open: (source: MediaSource) =>
-      changeScene(sceneOfKeys(source.id), changeClip(source.id, shownByPlay), opensOnVero(source)),
+    open: (source: MediaSource) => {
+      const { id } = source;
+      const sceneId = sceneOfKeys(id);
+      // "Sound only" may have changed on Preview since the last TAKE.
+      const edited = clipsInScene(store.getState(), sceneId).find((clip) => clip.id === id);
+      const show = (clip: MediaSource) => shownByPlay({ ...clip, isSoundOnly: (edited ?? clip).isSoundOnly });
+      changeScene(sceneId, changeClip(id, show), opensOnVero(source));
+    },
     /** Shows a layer that has come behind films that are over. */
     clearWay: (id: string, isOver: (film: MediaSource) => boolean) => {
       for (const sceneId of new Set([onAir.getState().sceneId, sceneOfKeys(id)]))

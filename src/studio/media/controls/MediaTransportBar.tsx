@@ -64,7 +64,8 @@ export const MediaTransportBar = ({
     for (const target of targets) actions.sendMediaCommand(target, { type }, target === id);
   };
   // Preview may be what a hall sees, and its film must then not reach the viewers.
-  const andShow = showsOnVero(id) ? ' and show it on Vero at once' : '';
+  const whatComes = source.isSoundOnly ? ' and let viewers hear it at once' : ' and show it on Vero at once';
+  const andShow = showsOnVero(id) ? whatComes : '';
   const clipsWord = targets.length === 1 ? 'clip' : 'clips';
   const durationSec = durationOf(source);
 

@@ -147,10 +147,13 @@ export const restoreMediaSources = (saved: unknown): MediaSource[] =>
     .filter(({ filePath }) => isText(filePath))
     .map((source) => {
       const metadata = normalizeMediaMetadata(source.metadata);
+      const { kind, stageHidden, playsOnce, isSoundOnly } = source;
       return {
         ...source,
         ...flagsOf(source),
-        kind: source.kind === 'audio' ? 'audio' : 'video',
+        kind: kind === 'audio' ? 'audio' : 'video',
+        // Earlier versions had no mark of its own for "Sound only".
+        isSoundOnly: isSoundOnly ?? (stageHidden === true && kind !== 'audio' && !playsOnce),
         metadata,
         settings: normalizeMediaPlaybackSettings(source.settings),
         filters: normalizeFilterList(source.filters),

@@ -107,7 +107,7 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...
     const chosen = await assets?.chooseImage?.();
     if (!chosen?.ok) {
       if (chosen?.message && !chosen.canceled)
-        notices.showNoticeModal({ title: 'Image could not be added', text: chosen.message });
+        notices.showNoticeModal({ title: 'Image could not be added', text: chosen.message, isVerbatim: true });
       return;
     }
     const refused = [...chosen.refused];
@@ -128,6 +128,7 @@ export const createImageLibrary = ({ store, dialog, assets, layers, notices, ...
       notices.showNoticeModal({
         title: placed ? 'Some images could not be added' : 'Image could not be added',
         text: refused.join('\n'),
+        isVerbatim: true,
       });
     if (placed && (await isMoving(placed).catch(() => false)))
       notices.showNoticeModal({
