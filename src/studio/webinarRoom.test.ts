@@ -309,15 +309,21 @@ test('a planned webinar shows that it is opening as soon as the host has pressed
   expect(room.store.getState().isOpening).toBe(false);
 });
 
-test('during a recording, the link of a webinar does not open it, and Studio says why', async () => {
-  const { room, store, countOf } = await openWebinar();
-  store.update((state) => ({ ...withSystem(state, 'studio'), isRecordingLocal: true }));
-  await room.actions.openPlanned({ production: { id: 'planned' }, link: null });
-  expect([store.getState().noticeModal?.text, countOf('configureWebinar')]).toEqual([
-    'Stop the recording before switching.',
-    0,
-  ]);
-});
+test.each(['before', 'after'])(
+  'a recording that was started just %s the host has opened the link of a webinar keeps it closed, and Studio says why',
+  async (when) => {
+    const { room, store, countOf } = await openWebinar();
+    store.update((state) => withSystem(state, 'studio'));
+    if (when === 'before') patch(store, { isRecordingLocal: true });
+    const opened = room.actions.openPlanned({ production: { id: 'planned' }, link: null });
+    patch(store, { isRecordingLocal: true });
+    await opened;
+    expect([store.getState().noticeModal?.text, countOf('configureWebinar')]).toEqual([
+      'Stop the recording before switching.',
+      0,
+    ]);
+  },
+);
 
 test('after a meeting, whoever was on stage before stays there, and the others go back to the audience', async () => {
   const { people, comeIn, change, relay } = await openWebinar();

@@ -829,15 +829,14 @@ describe('the watchdog', () => {
       expect([studio.state().recoveryBanner?.message, ...statuses(studio)]).toEqual([undefined, 'VERO', 'Offline']);
     });
 
-    test('of two with the same name, nobody knows which one refuses the show, until both do', async () => {
+    test('of two with the same name, nobody knows which one refuses the show, so the healthy one is not interrupted', async () => {
       const studio = await goOnAir([], ['Church', 'Church']);
       await studio.pass(RECEIVED_AFTER_MS);
-      await refuse(studio, 'Church');
-      await refuse(studio, 'Church');
+      studio.world.activeVero.destinations = [CONNECTING, { id: '78', status: 'publishing' }];
+      // The service may give it another id each time, or none.
+      for (const id of ['77', '79', '', '']) await refuse(studio, 'Church', id);
       await studio.pass(60_000);
       expect([studio.state().veroStreamId, ...statuses(studio)]).toEqual(['stream-1', 'VERO', 'VERO']);
-      await refuse(studio, 'Church', '78');
-      expect(statuses(studio)).toEqual(['Offline', 'Offline']);
     });
 
     test('a server of the same name that is not in the show does not matter', async () => {

@@ -102,6 +102,34 @@ test.each<{
   expect(next.store.getState().remoteProduction?.id).toBe(opens[1]);
 });
 
+test.each(['p1', 'create'])(
+  'after a power cut, the router is back two minutes later, during the question "%s": the webinar goes on',
+  async (question) => {
+    const kept = new Map<string, string>();
+    const before = createTestProduction({}, {}, kept);
+    await pass(0);
+    before.guests.actions.openWebinarProduction({ id: 'w1', webinar: SCHEDULED });
+    before.guests.dispose();
+
+    const backAt = performance.now() + 120_000;
+    let isBack = false;
+    const isReached = (asked: unknown) => {
+      isBack ||= asked === question && performance.now() > backAt;
+      return isBack;
+    };
+    const told = new Map<unknown, Partial<ProductionRecord> | number>();
+    const found = (id: unknown) => (id === 'w1' ? { webinar: SCHEDULED } : {});
+    vi.spyOn(told, 'get').mockImplementation((id) => (isReached(id) ? found(id) : 0));
+    const { world, store } = createTestProduction({}, { system: 'varbinar' }, kept, told);
+    world.productions = 1;
+    vi.spyOn(world.failing, 'get').mockImplementation((call) =>
+      call !== 'create' || isReached(call) ? undefined : 'No answer.',
+    );
+    await pass(300_000);
+    expect(store.getState().remoteProduction?.id).toBe('w1');
+  },
+);
+
 test('guests who were there before the page do not ring; the next one does', async () => {
   const { world, arrive } = createTestProduction();
   world.contributions.push({ id: 'ana', status: 'vero', admissionStatus: 'approved' });

@@ -54,7 +54,7 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
   let retry: ReturnType<typeof setTimeout> | undefined;
   let endRetry: ReturnType<typeof setTimeout> | undefined;
   let failures = 0;
-  let failingSince: number | undefined;
+  let webinarSilentSince: number | undefined;
   let isOver = !isOffered;
   let lastProblem = '';
   let replacedAt = 0;
@@ -77,15 +77,14 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
   const askForWebinar = async (): Promise<ProductionRecord | undefined> => {
     if (store.getState().system !== 'varbinar') return undefined;
     const webinar = await askForNoted(SCHEDULED_KEY).catch((failure) => {
-      // The computer may only be offline. Some services say nothing about what they have forgotten.
-      if (failingSince === undefined || performance.now() - failingSince < WEBINAR_AWAITED_MS) throw failure;
+      // The service may be busy, or say nothing about what it has forgotten.
+      webinarSilentSince ??= performance.now();
+      if (performance.now() - webinarSilentSince < WEBINAR_AWAITED_MS) throw failure;
       return undefined;
     });
     return webinar && isWebinarOpen({ remoteProduction: webinar }) && webinar.isLeading !== false ? webinar : undefined;
   };
-  const askForKnown = async (): Promise<ProductionRecord | undefined> => {
-    const webinar = await askForWebinar();
-    if (webinar) return webinar;
+  const askForUsual = async (): Promise<ProductionRecord | undefined> => {
     const usual = await askForNoted(KEY).catch(() => undefined);
     return usual?.webinar?.scheduledFor ? undefined : usual;
   };
@@ -99,9 +98,11 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
   };
   /** Returns the account's open production, or a new one. Some services open a new one whenever they are asked. */
   const askForOpen = async (): Promise<ProductionRecord> => {
-    const known = await askForKnown();
+    const known = await askForUsual();
     if (known) titleAtService = known.title ?? '';
-    return known ?? create();
+    const usual = known ?? (await create());
+    // Ask for the webinar last: by now the service answers, so being offline is no reason to give it up.
+    return (await askForWebinar()) ?? usual;
   };
   const noteScheduled = (production: ProductionRecord | null) =>
     writeJson(storage, SCHEDULED_KEY, production?.webinar?.scheduledFor ? production.id : null);
@@ -125,14 +126,13 @@ export const createOwnProduction = ({ store, isOffered, ask, storage, notices, a
     addLog(`[remote] opened production ${production.id} for this Studio session`);
     clearTimeout(retry);
     failures = 0;
-    failingSince = undefined;
+    webinarSilentSince = undefined;
     lastProblem = '';
   };
   const tryLater = (failure: unknown) => {
     const problem = wordsOf(failure, 'production bridge unavailable');
     if (problem !== lastProblem) addLog(`[remote] could not open the production for this broadcast: ${problem}`);
     lastProblem = problem;
-    failingSince ??= performance.now();
     clearTimeout(retry);
     retry = setTimeout(keepOpen, Math.min(FIRST_RETRY_MS * 2 ** failures, LONGEST_RETRY_MS));
     failures += 1;

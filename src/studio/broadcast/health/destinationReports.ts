@@ -10,7 +10,6 @@ import { askWhoReceives, type Receivers } from '../activeVero';
 import type { Attempt } from '../attempts';
 import type { StudioAccess } from '../studioAccess';
 import { pause } from '../waiting';
-import { createNamesakes } from './namesakes';
 import { createSlowNotices } from './slowNotices';
 
 const ASK_EVERY_MS = 1000;
@@ -41,7 +40,6 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
   let asking: Promise<void> | undefined;
   /** The destinations that the service has named in this broadcast. Only these can be missed in a later answer. */
   const named = new Set<string>();
-  const isAboutAll = createNamesakes();
 
   const setStatus = (ids: readonly string[], status: DestinationStatus, veroError = '') => {
     const { destinations } = store.getState();
@@ -158,7 +156,9 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
       const fitting = inShow.length > 0 ? inShow : meant;
       const ids = fitting.map((one) => one.id);
       if (type === 'destination_slow') tellSlow(shownName, ids);
-      if (status && isAboutAll(fitting, id, status)) setStatus(ids, status, message);
+      // If several own servers fit, nobody knows which of them is meant. A healthy one must not count as failed.
+      const isClear = fitting.length === 1 || fitting.some((one) => one.type !== 'rtmp');
+      if (status && isClear) setStatus(ids, status, message);
     },
     /** For changes that the socket has missed: the service does not report them again. */
     ask: (): Promise<void> => {

@@ -1,7 +1,14 @@
 import { expect, test } from 'vitest';
+import type { DestinationRecord } from '../../../../bridge/broadcast/platforms';
 import { platformDestination, rtmpDestination } from '../records.fixture';
 import { accountMatchesDestination, sameDestinationTarget } from './accounts';
-import { destinationMatchesRef, extractDestinationRef, extractVeroDestinationIds, isOwnActiveVero } from './reference';
+import {
+  destinationMatchesRef,
+  extractDestinationRef,
+  extractVeroDestinationIds,
+  findReferenced,
+  isOwnActiveVero,
+} from './reference';
 import { applyRtmpDestinationEdit, validateRtmpDestination } from './rtmp';
 
 const youtube = platformDestination();
@@ -30,6 +37,17 @@ test.each([
   { payload: { platform: 'YouTube', destinationName: 'Hall' }, matches: false },
 ])('$payload names an own server: $matches', ({ payload, matches }) => {
   expect(destinationMatchesRef(rtmpDestination({ name: 'Hall' }), extractDestinationRef(payload))).toBe(matches);
+});
+
+test.each([
+  { destinationId: 'facebook-p2', platform: 'Facebook', destinationName: 'Pier 9' },
+  { destinationId: 'p2', platform: 'Facebook', destinationName: 'Pier 9' },
+  { destinationId: 'p2' },
+])('of a profile and a page with the same name, %j means the page', (payload) => {
+  const [profile, page] = ['p1', 'p2'].map((externalId) =>
+    platformDestination({ id: `facebook-${externalId}`, platform: 'facebook', externalId, destinationName: 'Pier 9' }),
+  ) as [DestinationRecord, DestinationRecord];
+  expect(findReferenced([profile, page], extractDestinationRef(payload))).toEqual([page]);
 });
 
 test.each([

@@ -84,12 +84,15 @@ export const destinationMatchesRef = (destination: DestinationRecord, reference:
   return Boolean(platform || accountId || accountName || wantedName);
 };
 
-/** The destinations that a message is about. If it has the Studio's own id of one, others with the same name are not. */
+/** The destinations that a message is about. If it has an id of one, others with the same name are not. */
 export const findReferenced = (
   destinations: readonly DestinationRecord[],
   reference: DestinationRef,
 ): DestinationRecord[] => {
-  const exact = destinations.filter(({ id }) => reference.id && same(id, reference.id));
+  // Studio itself names a channel or page to the service by the platform's id.
+  const exact = destinations.filter(
+    ({ id, externalId }) => reference.id && (same(id, reference.id) || same(externalId, reference.id)),
+  );
   return exact.length > 0 ? exact : destinations.filter((one) => destinationMatchesRef(one, reference));
 };
 

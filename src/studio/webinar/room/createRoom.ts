@@ -184,10 +184,10 @@ export const createRoom = (given: Given) => {
   };
   /** Checks everything that could prevent it before it changes anything. */
   const openPlanned = async (known: PlannedWebinar): Promise<void> => {
-    const blocker = store.getState().system === 'studio' ? switchBlockerOf(store.getState()) : undefined;
-    if (blocker) return notices.showNoticeModal({ title: 'The webinar cannot be opened now', text: blocker });
     // The known plan may be from a rehearsal. Its room was open then, and would not be opened again.
     await readPlansNow();
+    const blocker = store.getState().system === 'studio' ? switchBlockerOf(store.getState()) : undefined;
+    if (blocker) return notices.showNoticeModal({ title: 'The webinar cannot be opened now', text: blocker });
     const plan = findPlan(known.production.id) ?? known;
     const { production, link } = plan;
     if (!actions.openWebinarProduction(production)) {
