@@ -30,10 +30,14 @@ const nameDevices = (served: readonly Served[]): (NamedDevice & { device: Served
 const portOf = ({ property }: Served): string | undefined =>
   /([^/]+)\/sound\/card/.exec(property('sysfs.path') ?? '')?.[1];
 
+/** A sound card tells it by the socket in use, a headset by its form. */
+const isHeadphones = ({ kind, field, property }: Served): boolean =>
+  kind === 'Sink' && /head(phone|set)/i.test(`${field('Active Port')} ${property('device.form_factor')}`);
+
 const plain = ({ kind, label, place }: NamedDevice): NamedDevice => ({ kind, label, place });
 
 /** Streams are followed from the start, to know on which device they began. */
-const NEWS = /'(new|remove)' on (source|sink|source-output|sink-input) #|'change' on server/;
+const NEWS = /'(new|remove)' on (source|sink|source-output|sink-input) #|'change' on (server|sink #)/;
 const OF_DEVICES = /'(new|remove)' on (source|sink) #|'change' on server/;
 const PULLED = /'remove' on (source|sink) #(\d+)/g;
 
@@ -85,15 +89,18 @@ export const watchSoundDevices = ({ browserProcessId, pulled, changed }: Given) 
       .map(plain);
   });
 
+  const headphones = () => known.filter(({ device }) => isHeadphones(device)).map(plain);
+
   let latest = look();
   const heard = async (news: string) => {
     const gone = [...news.matchAll(PULLED)].map(([, kind, index]) => `${kind} ${index}`);
     const isGone = ({ device }: { device: Served }) => gone.includes(`${device.kind.toLowerCase()} ${device.index}`);
     if (known.some(isGone)) pulled(known.filter(isGone).map(plain));
+    const worn = JSON.stringify(headphones());
     latest = look();
     await latest;
-    // Empty news mean that the server has just started.
-    if (news === '' || OF_DEVICES.test(news)) changed();
+    // Empty news mean that the server has just started. Headphones in a socket change only the sound card's output.
+    if (news === '' || OF_DEVICES.test(news) || JSON.stringify(headphones()) !== worn) changed();
   };
   followSoundServer({ news: NEWS, heard });
 
@@ -106,6 +113,10 @@ export const watchSoundDevices = ({ browserProcessId, pulled, changed }: Given) 
         const port = portOf(device);
         return port === undefined ? [] : { kind, label, port };
       });
+    },
+    headphones: async (): Promise<NamedDevice[]> => {
+      await latest;
+      return headphones();
     },
   };
 };

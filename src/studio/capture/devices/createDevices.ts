@@ -25,6 +25,7 @@ import {
   type ListedDevice,
   listMediaDevices,
   scannedFields,
+  withHeadphones,
   withPorts,
 } from './deviceLists';
 import { findChosen, rememberDevice } from './knownDevices';
@@ -97,9 +98,10 @@ export const createDevices = ({
       mediaDevices.enumerateDevices().catch(() => undefined),
       host?.defaultSoundDevices?.().catch(() => null),
       host?.pluggedDevices?.().catch(() => []),
+      host?.headphones?.().catch(() => []),
     ]);
     latest = scan;
-    const [devices, defaults = null, plugged = []] = await scan;
+    const [devices, defaults = null, plugged = [], headphones = []] = await scan;
     let awaited: Promise<unknown> = scan;
     while (awaited !== latest) {
       awaited = latest;
@@ -107,7 +109,7 @@ export const createDevices = ({
     }
     if (latest !== scan || signal.aborted) return;
     if (!devices) return addLog('[devices] failed to scan media devices');
-    known = { devices: withPorts(devices, plugged), defaults };
+    known = { devices: withHeadphones(withPorts(devices, plugged), headphones), defaults };
     adopt();
     const { cameras, microphones, speakers } = store.getState();
     addLog(`[devices] found ${cameras.length} cameras, ${microphones.length} microphones, ${speakers.length} outputs`);

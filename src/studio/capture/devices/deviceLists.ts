@@ -5,7 +5,8 @@ import { findChosen, isNamed, rememberDevice } from './knownDevices';
 
 export type DeviceLists = Pick<StudioState, 'cameras' | 'microphones' | 'speakers'>;
 /** As the browser lists it. */
-export type ListedDevice = Pick<MediaDeviceInfo, 'deviceId' | 'label' | 'kind' | 'groupId'> & { port?: string };
+export type ListedDevice = Pick<MediaDeviceInfo, 'deviceId' | 'label' | 'kind' | 'groupId'> &
+  Pick<DeviceEntry, 'port' | 'isHeadphones'>;
 
 /** The ids under which browsers list a device a second time. */
 const isAlias = ({ deviceId }: Pick<DeviceEntry, 'deviceId'>): boolean =>
@@ -40,6 +41,14 @@ export const withPorts = (devices: readonly ListedDevice[], plugged: readonly Pl
     return { deviceId, label, kind, groupId, ...(port && { port }) };
   });
 
+export const withHeadphones = (
+  devices: readonly ListedDevice[],
+  headphones: readonly NamedDevice[],
+): ListedDevice[] => {
+  const worn = headphones.map((named) => findNamed(devices, named));
+  return devices.map((device) => (worn.includes(device) ? { ...device, isHeadphones: true } : device));
+};
+
 /**
  * A browser names its entry for the system's default after the device that it stands for: "Default - HD Webcam". The
  * group may hold more devices, such as the other sockets of a sound card.
@@ -73,12 +82,13 @@ export const listMediaDevices = (
     const standard = defaults?.find(({ kind }) => kind === listed);
     const entries = devices
       .filter(({ kind }) => kind === listed)
-      .map(({ deviceId, label, kind, groupId, port }, index) => ({
+      .map(({ deviceId, label, kind, groupId, port, isHeadphones }, index) => ({
         deviceId,
         label: label.trim() || `${unnamed} ${index + 1}`,
         kind,
         groupId,
         ...(port && { port }),
+        ...(isHeadphones && { isHeadphones }),
       }));
     const first = defaults ? standard && findNamed(devices, standard) : findDefault(entries);
     const once = dedupeMediaDevices(entries);
