@@ -1,6 +1,7 @@
 import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 import { secondRuns } from './scripts/secondRuns.mjs';
+import { hasBothServers } from './test/harness/soundDaemons.ts';
 
 /** A busy computer stands still for a moment now and then: a scenario that fails gets a second run. */
 const patience = { testTimeout: 180_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } }, retry: 1 };
@@ -10,6 +11,31 @@ const maxWorkers = Math.max(1, Math.min(3, Math.floor(availableParallelism() / 2
 const hasCoresForTwo = availableParallelism() >= 8;
 /** It makes a broadcast, a recording and clips at the same time. */
 const NEEDS_ALL_CORES = 'test/timed/recording.scenario.ts';
+
+/** Where both sound servers are installed, these scenarios run a second time, beside PipeWire. */
+const besidePipeWire = [
+  {
+    test: {
+      ...patience,
+      name: 'together-pipewire',
+      include: ['test/{sound,lostSound}.scenario.ts'],
+      env: { VARNELO_SOUND_SERVER: 'PipeWire' },
+      isolate: false,
+      maxWorkers,
+    },
+  },
+  {
+    test: {
+      ...patience,
+      name: 'timed-pipewire',
+      include: ['test/timed/goVero.scenario.ts'],
+      env: { VARNELO_SOUND_SERVER: 'PipeWire' },
+      maxWorkers: hasCoresForTwo ? 2 : 1,
+      setupFiles: hasCoresForTwo ? ['test/harness/ownCores.ts'] : [],
+      sequence: { groupOrder: 1 },
+    },
+  },
+];
 
 /** What a person does with the started program. */
 export default defineConfig({
@@ -42,6 +68,7 @@ export default defineConfig({
           sequence: { groupOrder: 2 },
         },
       },
+      ...(hasBothServers ? besidePipeWire : []),
     ],
   },
 });

@@ -7,7 +7,7 @@ import { answerFileDialogs } from './fileDialogs';
 import { killAll, type RunningProcess } from './processes';
 import { type Plain, type RunningService, startService } from './service';
 import { reachWorkspace, type SignedInStudio } from './signedIn';
-import { hasSoundServer, NEEDS_SOUND_SERVER, type Pluggable, type SoundServer } from './soundServer';
+import type { Pluggable, SoundServer } from './soundServer';
 import {
   type Computer,
   keepEvidence,
@@ -144,12 +144,11 @@ export const test = withComputer.extend<{ enter: Enter; free: Map<string, UsedCo
     },
     { scope: 'worker' },
   ],
-  enter: async ({ free, task, skip }, use) => {
+  enter: async ({ free, task }, use) => {
     const entered = new Map<string, UsedComputer>();
     await use(async (options = {}, accountFields = {}) => {
       const { browserSwitches = [], hasTwoDisplays = false, microphones } = options;
       const kind = { browserSwitches, hasTwoDisplays, hasSound: microphones !== undefined };
-      skip(kind.hasSound && !hasSoundServer(), NEEDS_SOUND_SERVER);
       const key = JSON.stringify(kind);
       const used = free.get(key) ?? (await startUsedComputer(kind));
       free.delete(key);

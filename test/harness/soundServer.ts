@@ -1,9 +1,9 @@
-import { type ChildProcess, execFileSync, spawn, spawnSync } from 'node:child_process';
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { cleanEnvironment } from './cleanEnvironment';
+import { isPipeWire, startSoundDaemons } from './soundDaemons';
 
 /** Keeps tests away from the sound server of the person who runs them. */
 export const NO_SOUND_SERVER = 'unix:/nonexistent';
@@ -21,7 +21,7 @@ export type SoundServer = {
   addOutput: (name: string) => Pluggable;
   /** Another program plays a tone at a quarter of full scale. */
   play: (options: { hertz: number; output?: string }) => Player;
-  /** Records the sound of an output from now on, as one channel. */
+  /** Records the sound of an output from now on, without the right side. */
   record: (output: string, seconds: number) => Promise<Float32Array>;
   pactl: (...given: string[]) => string;
   /** Removes everything but the `SPEAKERS`. */
@@ -35,47 +35,32 @@ export type SoundServer = {
 const nameOf = (label: string) => label.replace(/\W/g, '_');
 const describe = (label: string) => `"device.description='${label}'"`;
 
-/** Debian's desktops have PipeWire instead of PulseAudio. */
-export const hasSoundServer = (): boolean => spawnSync('pulseaudio', ['--version']).status === 0;
-export const NEEDS_SOUND_SERVER = 'It needs PulseAudio, which Debian does not install beside PipeWire.';
-
 /** A sound server without hardware. It and its players use the computer's home folder, and end with the computer. */
 export const startSoundServer = async (home: string, { rate = 48_000 } = {}): Promise<SoundServer> => {
   const folder = join(home, 'sound');
-  mkdirSync(folder, { mode: 0o700 });
-  const socket = join(folder, 'socket');
-  const address = `unix:${socket}`;
+  for (const path of [folder, join(folder, 'pulse')]) mkdirSync(path, { mode: 0o700 });
+  const address = `unix:${join(folder, 'pulse', 'native')}`;
   const env = {
     ...cleanEnvironment,
     HOME: home,
     XDG_RUNTIME_DIR: folder,
+    XDG_CONFIG_HOME: folder,
     DBUS_SESSION_BUS_ADDRESS: NO_SOUND_SERVER.replace(':', ':path='),
     PULSE_SERVER: address,
   };
   const companion = (program: string, ...given: string[]): ChildProcess =>
     spawn('setpriv', ['--pdeathsig', 'KILL', program, ...given], { env, stdio: 'ignore' });
   const pactl = (...given: string[]) => execFileSync('pactl', given, { env, encoding: 'utf8', stdio: 'pipe' });
-  const answers = () => {
+  const isReady = () => {
     try {
-      return pactl('info') !== '';
+      // PipeWire answers before it knows any device.
+      return !pactl('info').includes('@DEFAULT_SINK@');
     } catch {
       return false;
     }
   };
-
-  const startServer = async () => {
-    const server = companion(
-      'pulseaudio',
-      ...['-n', '--daemonize=no', '--use-pid-file=no', '--exit-idle-time=-1'],
-      `--load=module-native-protocol-unix socket=${socket} auth-anonymous=1`,
-    );
-    while (!answers()) {
-      if (server.exitCode !== null) throw new Error('The sound server did not start.');
-      await sleep(20);
-    }
-    return server;
-  };
-  let server = await startServer();
+  const startServer = () => startSoundDaemons({ folder, env, isReady });
+  let crash = await startServer();
 
   /** The server's number for each plugged device, by the arguments that plugged it in. */
   const plugged = new Map<string[], string>();
@@ -109,8 +94,24 @@ export const startSoundServer = async (home: string, { rate = 48_000 } = {}): Pr
       .map((line) => line.split('\t')[0] ?? '');
   const lasting = modules();
 
-  const playCommand = (hertz: number, output = SPEAKERS) =>
-    `sox -n -r 48000 -c 2 -b 16 -t raw - synth sine ${hertz} vol 0.25 | pacat -s ${address} -d ${nameOf(output)} --rate=48000 --latency-msec=300`;
+  const playCommand = (hertz: number, output: string, volume: number) =>
+    `sox -n -r 48000 -c 2 -b 16 -t raw - synth sine ${hertz} vol ${volume} | pacat -d ${nameOf(output)} --rate=48000 --latency-msec=300`;
+
+  /**
+   * PipeWire has no tone source of its own. The program that plays in its place claims to be the server, and ends with
+   * its output.
+   */
+  const tones: string[] = [];
+  const startTone = (command: string) => {
+    const properties = 'application.process.id=0 node.dont-reconnect=true';
+    spawn('sh', ['-c', command], { env: { ...env, PULSE_PROP_OVERRIDE: properties }, stdio: 'ignore' });
+  };
+  const addTone = (output: string, hertz: number) => {
+    if (!isPipeWire) return void pluggable('module-sine', `sink=${nameOf(output)}`, `frequency=${hertz}`);
+    const command = playCommand(hertz, output, 0.5);
+    tones.push(command);
+    startTone(command);
+  };
 
   let hasMicrophone = false;
   let recordings = 0;
@@ -124,42 +125,49 @@ export const startSoundServer = async (home: string, { rate = 48_000 } = {}): Pr
         .reverse())
         pactl('unload-module', module);
       for (const module of [...plugged.keys()].slice(1)) plugged.delete(module);
+      tones.length = 0;
       setDefault('sink', SPEAKERS);
       hasMicrophone = false;
     },
-    crash: () => void server.kill('SIGKILL'),
+    crash: () => crash(),
     startAgain: async () => {
-      server = await startServer();
+      crash = await startServer();
       for (const module of plugged.keys()) plugged.set(module, pactl('load-module', ...module).trim());
       for (const [kind, name] of defaults) pactl(`set-default-${kind}`, name);
+      for (const tone of tones) startTone(tone);
     },
     addMicrophone: (name, { hertz = 440 } = {}) => {
       // The server's own tone source delivers in bursts of seconds. Played into this virtual output, it is as steady as
       // a device.
       const room = `${name} room`;
       addOutput(room);
-      pluggable('module-sine', `sink=${nameOf(room)}`, `frequency=${hertz}`);
+      addTone(room, hertz);
       const source = [`source_name=${nameOf(name)}`, `source_properties=${describe(name)}`];
       const microphone = pluggable('module-remap-source', ...source, `master=${nameOf(room)}.monitor`);
       if (!hasMicrophone) setDefault('source', nameOf(name));
       hasMicrophone = true;
       return microphone;
     },
-    play: ({ hertz, output }) => {
-      const { pid = 0 } = spawn('sh', ['-c', playCommand(hertz, output)], { env, stdio: 'ignore', detached: true });
+    play: ({ hertz, output = SPEAKERS }) => {
+      const { pid = 0 } = spawn('sh', ['-c', playCommand(hertz, output, 0.25)], {
+        env,
+        stdio: 'ignore',
+        detached: true,
+      });
       return { stop: () => process.kill(-pid) };
     },
     record: async (output, seconds) => {
       const file = join(folder, `recording-${++recordings}`);
-      const format = `--format=float32le --channels=1 --rate=${RECORDED_RATE} --latency-msec=20`;
-      const bytes = Math.round(seconds * RECORDED_RATE) * 4;
+      // PipeWire makes the one channel of two 3 dB louder.
+      const format = `--format=float32le --channels=2 --rate=${RECORDED_RATE} --latency-msec=20`;
+      const bytes = Math.round(seconds * RECORDED_RATE) * 8;
       const recorder = companion(
         'sh',
         '-c',
         `parec -d ${nameOf(output)}.monitor ${format} | head -c ${bytes} > ${file}`,
       );
       await once(recorder, 'exit');
-      return new Float32Array(new Uint8Array(readFileSync(file)).buffer);
+      return new Float32Array(new Uint8Array(readFileSync(file)).buffer).filter((_, at) => at % 2 === 0);
     },
   };
 };

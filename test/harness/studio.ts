@@ -13,7 +13,7 @@ import { eventually } from './eventually';
 import { type Keyring, NO_KEYRING, startKeyring } from './keyring';
 import { type BrowserOptions, type OrdinaryBrowser, startOrdinaryBrowser } from './ordinaryBrowser';
 import { killAll, processesOf, type RunningProcess } from './processes';
-import { hasSoundServer, NEEDS_SOUND_SERVER, NO_SOUND_SERVER, type SoundServer, startSoundServer } from './soundServer';
+import { NO_SOUND_SERVER, type SoundServer, startSoundServer } from './soundServer';
 
 export { eventually };
 
@@ -238,13 +238,9 @@ export const test = base.extend<{ display: Display; computer: Computer }>({
   display: async ({}, use) => {
     await use(await startDisplay());
   },
-  computer: async ({ task, display, skip }, use) => {
+  computer: async ({ task, display }, use) => {
     const computer = await prepareComputer(display);
-    const startSound: Computer['startSound'] = (options) => {
-      skip(!hasSoundServer(), NEEDS_SOUND_SERVER);
-      return computer.startSound(options);
-    };
-    await use({ ...computer, startSound });
+    await use(computer);
     try {
       if (task.result?.state === 'fail') keepEvidence(computer, task.name);
     } finally {
