@@ -58,6 +58,7 @@ export const createDevices = ({
   /** The latest scan. Only its result counts. */
   let latest: Promise<unknown> = Promise.resolve();
   let twinNames = loadTwinNames();
+  let usedSpeaker = NO_DEVICE;
   let known: { devices: ListedDevice[]; defaults: NamedDevice[] | null } = { devices: [], defaults: null };
 
   /** Notes under which id and in which port a chosen device is now. */
@@ -80,8 +81,10 @@ export const createDevices = ({
   const adopt = () => {
     const lists = listMediaDevices(known.devices, known.defaults, twinNames);
     noteTwins(lists);
-    const { chosenMicrophone } = store.getState();
+    const { chosenMicrophone, speakers, selectedSpeakerId } = store.getState();
+    usedSpeaker = chosenDevice(speakers, selectedSpeakerId, usedSpeaker);
     const preferred = {
+      usedSpeaker,
       camera: followChoice(lists.cameras, loadChosenCamera(), saveChosenCamera),
       speaker: followChoice(lists.speakers, loadChosenSpeaker(), saveChosenSpeaker),
     };

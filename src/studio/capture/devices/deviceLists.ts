@@ -2,6 +2,7 @@ import type { NamedDevice, PluggedDevice } from '../../../../bridge/devices/devi
 import type { ChosenDevice, StudioState } from '../../runtime';
 import type { DeviceEntry } from '../state';
 import { findChosen, isNamed, rememberDevice } from './knownDevices';
+import { isOutputInUse } from './outputInUse';
 
 export type DeviceLists = Pick<StudioState, 'cameras' | 'microphones' | 'speakers'>;
 /** As the browser lists it. */
@@ -126,14 +127,22 @@ export const chosenDevice = (
   return before?.deviceId === deviceId ? before : { deviceId, label: '' };
 };
 
-type Preferred = { camera: string; speaker: string };
+type Preferred = {
+  camera: string;
+  speaker: string;
+  /** The output of `selectedSpeakerId`, as it was when it was last there. */
+  usedSpeaker?: ChosenDevice;
+};
 
 /**
- * If the operator has chosen no output, this is the system's default at the time when monitoring begins. It must never
- * switch to another output by itself, or the room could hear what the operator monitors.
+ * If the operator has chosen no output, this is the system's default. While they hear something, an unplugged output is
+ * waited for, or the room could hear it from another one. With "Monitor" on, it does not follow a new default either.
  */
-const pickSpeakerId = (state: StudioState, speakers: readonly DeviceEntry[], preferred: string): string => {
-  const known = [preferred, state.monitoringEnabled ? state.selectedSpeakerId : ''];
+const pickSpeakerId = (state: StudioState, speakers: readonly DeviceEntry[], preferred: Preferred): string => {
+  const { selectedSpeakerId, monitoringEnabled } = state;
+  const used = preferred.usedSpeaker && findChosen(speakers, preferred.usedSpeaker);
+  const isKept = monitoringEnabled || (isOutputInUse(state) && !used);
+  const known = [preferred.speaker, isKept ? (used?.deviceId ?? selectedSpeakerId) : ''];
   const chosen = known.find((id) => id && (id !== 'default' || isListed(speakers, id)));
   return chosen ?? speakers[0]?.deviceId ?? '';
 };
@@ -183,6 +192,6 @@ export const scannedFields = (state: StudioState, lists: DeviceLists, preferred:
       ? state.selectedMicrophoneId
       : (wantedMicrophone(now)?.deviceId ?? pickDeviceId(freeMicrophones(now), state.selectedMicrophoneId, '')),
     chosenMicrophone: chosen ? rememberDevice(chosen, state.chosenMicrophone) : state.chosenMicrophone,
-    selectedSpeakerId: pickSpeakerId(state, speakers, preferred.speaker),
+    selectedSpeakerId: pickSpeakerId(state, speakers, preferred),
   };
 };
