@@ -37,6 +37,10 @@ const openStudio = () => {
   const groups = createGuestGroupStore({ getItem: () => null, setItem: () => {} } as unknown as Storage);
   groups.move('guest:ada', 'stage');
   const silent = new Set<string>();
+  const microphone = { level: 0.001 };
+  const inputs = Object.fromEntries(
+    ['Mic', 'Lavalier', 'guest:ada'].map((name) => [name, { isProducing: () => !silent.has(name) } as SoundInput]),
+  );
   const lines: string[] = [];
   tellAgainAtStart(store);
   const { attend } = followMissed({
@@ -46,17 +50,21 @@ const openStudio = () => {
     groups,
     notices,
     mix: {
-      engine: () => ({ context: { currentTime: performance.now() } }),
+      engine: () => ({
+        context: { currentTime: performance.now() },
+        channels: new Map([['Mic', { measure: () => [microphone.level, microphone.level] }]]),
+      }),
       levels: { takePeakActivity: (name: string) => levels[name] ?? 0 },
       heard,
     } as unknown as MasterMix,
-    inputs: { get: (name) => ({ isProducing: () => !silent.has(name) }) as SoundInput },
+    inputs: { get: (name) => inputs[name] },
     addLog: (line) => lines.push(line),
   });
   const camera = { id: 'c', deviceId: 'c', name: 'Camera', x: 0, y: 0, w: 1, h: 1, visible: true };
   return {
     lines,
     attend,
+    microphone,
     update: book.update,
     solo: book.setSolo,
     goVero: async () => {
@@ -296,6 +304,20 @@ test.each([
   const studio = openStudio();
   await studio.dropGuest(guest);
   expect(studio.told()).toEqual(isMissed ? ['stopped guest:ada'] : []);
+});
+
+test.each([
+  ['has been silent since it was opened, as in a closed laptop', 0, ['stopped Mic']],
+  ['has noise, and later a noise gate that closes', 0.001, []],
+])('an open microphone that %s', async (_what, firstLevel, told) => {
+  const studio = openStudio();
+  studio.update('Mic', { muted: false });
+  studio.microphone.level = firstLevel;
+  await studio.goVero();
+  await studio.talk(3);
+  studio.microphone.level = 0;
+  await studio.talk(20);
+  expect(studio.told()).toEqual(told);
 });
 
 test('a closed alarm stays closed while other keys change, and comes back when the sound fails again', async () => {
