@@ -1,6 +1,6 @@
 import { endAudioService } from '../chromium/audioService';
 import { descendsFrom } from '../processes/processes';
-import { isMonitor, parseServed, processOf, type Served } from './served';
+import { isHeadphones, isMonitor, parseServed, processOf, type Served } from './served';
 import { askSoundServer, followSoundServer, oneAtATime } from './soundServer';
 import { createStrayFinder } from './strayStreams';
 
@@ -29,10 +29,6 @@ const nameDevices = (served: readonly Served[]): (NamedDevice & { device: Served
 /** Wireless and virtual devices have no port. */
 const portOf = ({ property }: Served): string | undefined =>
   /([^/]+)\/sound\/card/.exec(property('sysfs.path') ?? '')?.[1];
-
-/** A sound card tells it by the socket in use, a headset by its form. */
-const isHeadphones = ({ kind, field, property }: Served): boolean =>
-  kind === 'Sink' && /head(phone|set)/i.test(`${field('Active Port')} ${property('device.form_factor')}`);
 
 const plain = ({ kind, label, place }: NamedDevice): NamedDevice => ({ kind, label, place });
 
