@@ -37,10 +37,7 @@ const openStudio = () => {
   const groups = createGuestGroupStore({ getItem: () => null, setItem: () => {} } as unknown as Storage);
   groups.move('guest:ada', 'stage');
   const silent = new Set<string>();
-  const microphone = { level: 0.001 };
-  const inputs = Object.fromEntries(
-    ['Mic', 'Lavalier', 'guest:ada'].map((name) => [name, { isProducing: () => !silent.has(name) } as SoundInput]),
-  );
+  const microphone = { silentMs: Number.NEGATIVE_INFINITY };
   const lines: string[] = [];
   tellAgainAtStart(store);
   const { attend } = followMissed({
@@ -50,14 +47,11 @@ const openStudio = () => {
     groups,
     notices,
     mix: {
-      engine: () => ({
-        context: { currentTime: performance.now() },
-        channels: new Map([['Mic', { measure: () => [microphone.level, microphone.level] }]]),
-      }),
-      levels: { takePeakActivity: (name: string) => levels[name] ?? 0 },
+      engine: () => ({ context: { currentTime: performance.now() } }),
+      levels: { takePeakActivity: (name: string) => levels[name] ?? 0, silentMs: () => microphone.silentMs },
       heard,
     } as unknown as MasterMix,
-    inputs: { get: (name) => inputs[name] },
+    inputs: { get: (name) => ({ isProducing: () => !silent.has(name) }) as SoundInput },
     addLog: (line) => lines.push(line),
   });
   const camera = { id: 'c', deviceId: 'c', name: 'Camera', x: 0, y: 0, w: 1, h: 1, visible: true };
@@ -307,16 +301,15 @@ test.each([
 });
 
 test.each([
-  ['has been silent since it was opened, as in a closed laptop', 0, ['stopped Mic']],
-  ['has noise, and later a noise gate that closes', 0.001, []],
-])('an open microphone that %s', async (_what, firstLevel, told) => {
+  ['open', 20_000, ['stopped Mic']],
+  ['open, and has just been switched on,', 2000, []],
+  ['muted', 20_000, []],
+])('a Mic that is %s and has given nothing for %d ms', async (which, silentMs, told) => {
   const studio = openStudio();
-  studio.update('Mic', { muted: false });
-  studio.microphone.level = firstLevel;
+  studio.update('Mic', { muted: which === 'muted' });
+  studio.microphone.silentMs = silentMs;
   await studio.goVero();
-  await studio.talk(3);
-  studio.microphone.level = 0;
-  await studio.talk(20);
+  await studio.talk(10);
   expect(studio.told()).toEqual(told);
 });
 

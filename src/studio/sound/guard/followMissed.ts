@@ -5,7 +5,7 @@ import { isSharedScreen, type RelayRecord } from '../../remote';
 import { type Notices, patch, type Store, type StudioState } from '../../runtime';
 import { MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../channels';
 import type { MasterMix } from '../graph/masterMix';
-import type { SoundInput, SoundInputs } from '../graph/soundInputs';
+import type { SoundInputs } from '../graph/soundInputs';
 import type { GuestGroupStore } from '../guests/guestGroupStore';
 import { relayOfChannel } from '../guests/guestRelays';
 import type { Hearing } from '../guests/whoHears';
@@ -16,7 +16,10 @@ import { type Listeners, listenersOf, showOf } from './whyUnheard';
 /** The kind of the notices about these matters. */
 export const MISSED = 'missed';
 const EVERY_MS = 1000;
-/** The microphone of a closed laptop delivers zeros, while any other has some noise. */
+/**
+ * The microphone of a closed laptop delivers zeros, while any other has some noise. After the first sound, zeros may be a
+ * pause: a noise gate makes them, too.
+ */
 const DEAD_AFTER_MS = 10_000;
 
 type Given = {
@@ -47,11 +50,6 @@ export const followMissed = ({ store, onAir, hearing, groups, mix, inputs, notic
   /** The DAWs that have played since somebody listens. One that was never open is not missed. */
   const playedDaws = new Set<string>();
   const attended = new Set<string>();
-  /**
-   * Since when somebody waits for the first sound of a microphone. After it, zeros may be a pause: a noise gate makes
-   * them, too.
-   */
-  const firstSounds = new WeakMap<SoundInput, number>();
 
   const momentWith = (peaks: Moment['peaks']): Moment => ({
     state: store.getState(),
@@ -64,15 +62,6 @@ export const followMissed = ({ store, onAir, hearing, groups, mix, inputs, notic
     attended,
     now: performance.now(),
   });
-
-  const isDead = (name: string, input: SoundInput): boolean => {
-    if (name !== MICROPHONE_CHANNEL) return false;
-    const isSounding = mix.engine()?.channels.get(name)?.measure().some(Boolean);
-    const now = performance.now();
-    const since = isSounding ? Number.POSITIVE_INFINITY : (firstSounds.get(input) ?? now);
-    firstSounds.set(input, since);
-    return now - since >= DEAD_AFTER_MS;
-  };
 
   const findStopped = (): readonly string[] => {
     const { relays, absentGuests, networkHealth } = store.getState();
@@ -89,7 +78,8 @@ export const followMissed = ({ store, onAir, hearing, groups, mix, inputs, notic
       if (relayOfChannel(away, name) || (input && relayOfChannel(unheard, name))) return name;
       if (input && type === 'daw-audio') playedDaws.add(name);
       // A source that is only on Preview has no audience.
-      const isSilent = input && (!input.isProducing() || isDead(name, input));
+      const isDead = input && name === MICROPHONE_CHANNEL && mix.levels.silentMs(input) >= DEAD_AFTER_MS;
+      const isSilent = isDead || !input?.isProducing();
       if (input) return isSilent && mix.heard.getState()[name]?.isInPreview === false ? name : [];
       return error !== undefined && (type !== 'daw-audio' || playedDaws.has(name)) ? name : [];
     });

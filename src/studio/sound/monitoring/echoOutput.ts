@@ -30,13 +30,15 @@ export const createEchoOutput = ({ store, addLog }: Given) => {
     isWanted = true;
     if (graph) return;
     while (isWanted) {
-      graph = new AudioContext({ sinkId: { type: 'none' } });
-      await graph.resume();
       isWanted = false;
-      await graph.setSinkId(echoingOutput(store.getState())).catch((error) => {
+      graph = new AudioContext({ sinkId: { type: 'none' } });
+      try {
+        await graph.resume();
+        await graph.setSinkId(echoingOutput(store.getState()));
+      } catch (error) {
         addLog(`[audio] echo cancellation may miss the output: ${messageOf(error)}`);
-      });
-      await graph.close();
+      }
+      await graph.close().catch(() => {});
     }
     graph = undefined;
   };
