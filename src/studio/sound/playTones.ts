@@ -16,12 +16,18 @@ const EACH_LASTS_SEC = 0.5;
 export const playTones = async ({ tones, volume, outputId }: Tones): Promise<void> => {
   const context = new AudioContext({ sinkId: { type: 'none' } });
   const line = new MediaStreamAudioDestinationNode(context);
-  const player = Object.assign(new Audio(), { srcObject: line.stream });
+  const player = new Audio();
+  player.srcObject = line.stream;
+  const end = () => {
+    // It would hold the output open.
+    player.srcObject = null;
+    void context.close();
+  };
   try {
     await player.setSinkId(outputId);
     await player.play();
   } catch (error) {
-    void context.close();
+    end();
     throw error;
   }
   const begin = context.currentTime + 0.05;
@@ -37,5 +43,5 @@ export const playTones = async ({ tones, volume, outputId }: Tones): Promise<voi
     tone.stop(at + EACH_LASTS_SEC);
   }
   const lastsSec = Math.max(...tones.map(({ afterSec }) => afterSec)) + EACH_LASTS_SEC;
-  setTimeout(() => void context.close(), (lastsSec + EACH_LASTS_SEC) * 1000);
+  setTimeout(end, (lastsSec + EACH_LASTS_SEC) * 1000);
 };
