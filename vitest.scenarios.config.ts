@@ -28,7 +28,7 @@ const besidePipeWire = [
     test: {
       ...patience,
       name: 'timed-pipewire',
-      include: ['test/timed/goVero.scenario.ts'],
+      include: ['test/timed/{echo,goVero}.scenario.ts'],
       env: { VARNELO_SOUND_SERVER: 'PipeWire' },
       maxWorkers: hasCoresForTwo ? 2 : 1,
       setupFiles: ['test/harness/ownCores.ts'],

@@ -19,3 +19,10 @@ declare class CaptureController extends EventTarget {
 interface DisplayMediaStreamOptions {
   controller?: CaptureController;
 }
+
+interface AudioContextOptions {
+  sinkId?: string | { type: 'none' };
+}
+interface AudioContext {
+  setSinkId(sinkId: string): Promise<void>;
+}

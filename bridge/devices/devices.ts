@@ -19,6 +19,8 @@ export const devices = {
     defaultSoundDevices: call<undefined, NamedDevice[] | null>(),
     /** The devices that have a port. Those with the same label come in the order in which browsers list them. */
     pluggedDevices: call<undefined, PluggedDevice[]>(),
+    /** The outputs that nobody hears but who wears them. */
+    headphones: call<undefined, NamedDevice[]>(),
     /** These devices have just been unplugged. */
     onSoundDevicesPulled: event<NamedDevice[]>(),
     onSoundDevicesChanged: event(),

@@ -14,6 +14,7 @@ export const registerDeviceHandlers = ({ bridge, mainWindow, browserProcessId }:
   bridge.answer('devices', 'pluggedDevices', async () =>
     (await Promise.all([listCameraPorts(), soundDevices.plugged()])).flat(),
   );
+  bridge.answer('devices', 'headphones', soundDevices.headphones);
   // This channel answers for microphones, too.
   bridge.answer('devices', 'cameraUsers', async (kind) => ({
     users: await listDeviceUsers(kind === 'webcam' ? 'camera' : 'microphone'),

@@ -31,3 +31,7 @@ export const processOf = ({ field, property }: Served, served: readonly Served[]
 
 /** A monitor returns the sound that an output plays. It is not a microphone. */
 export const isMonitor = ({ field }: Served): boolean => !['n/a', undefined].includes(field('Monitor of Sink'));
+
+/** A sound card tells it by the socket in use, a headset by its form. */
+export const isHeadphones = ({ kind, field, property }: Served): boolean =>
+  kind === 'Sink' && /head(phone|set)/i.test(`${field('Active Port')} ${property('device.form_factor')}`);

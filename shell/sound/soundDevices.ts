@@ -1,6 +1,6 @@
 import { endAudioServiceUnless } from '../chromium/audioService';
 import { descendsFrom } from '../processes/processes';
-import { isMonitor, parseServed, processOf, type Served } from './served';
+import { isHeadphones, isMonitor, parseServed, processOf, type Served } from './served';
 import { askSoundServer, followSoundServer, oneAtATime } from './soundServer';
 import { createStrayFinder } from './strayStreams';
 
@@ -33,7 +33,7 @@ const portOf = ({ property }: Served): string | undefined =>
 const plain = ({ kind, label, place }: NamedDevice): NamedDevice => ({ kind, label, place });
 
 /** Streams are followed from the start, to know on which device they began. */
-const NEWS = /'(new|remove)' on (source|sink|source-output|sink-input) #|'change' on server/;
+const NEWS = /'(new|remove)' on (source|sink|source-output|sink-input) #|'change' on (server|sink #)/;
 const OF_DEVICES = /'(new|remove)' on (source|sink) #|'change' on server/;
 const PULLED = /'remove' on (source|sink) #(\d+)/g;
 const AUDIO_SERVICE_STARTS_MS = 2000;
@@ -73,6 +73,8 @@ export const watchSoundDevices = ({ browserProcessId, pulled, changed }: Given) 
       .map(plain);
   });
 
+  const headphones = () => known.filter(({ device }) => isHeadphones(device)).map(plain);
+
   let latest = look();
   const heard = async (news: string) => {
     const mayBeNewServer = news === '';
@@ -87,9 +89,11 @@ export const watchSoundDevices = ({ browserProcessId, pulled, changed }: Given) 
     const gone = [...news.matchAll(PULLED)].map(([, kind, index]) => `${kind} ${index}`);
     const isGone = ({ device }: { device: Served }) => gone.includes(`${device.kind.toLowerCase()} ${device.index}`);
     if (known.some(isGone)) pulled(known.filter(isGone).map(plain));
+    const worn = JSON.stringify(headphones());
     latest = look();
     await latest;
-    if (mayBeNewServer || OF_DEVICES.test(news)) changed();
+    // Headphones in a socket change only the sound card's output.
+    if (mayBeNewServer || OF_DEVICES.test(news) || JSON.stringify(headphones()) !== worn) changed();
   };
   followSoundServer({ news: NEWS, heard });
 
@@ -102,6 +106,10 @@ export const watchSoundDevices = ({ browserProcessId, pulled, changed }: Given) 
         const port = portOf(device);
         return port === undefined ? [] : { kind, label, port };
       });
+    },
+    headphones: async (): Promise<NamedDevice[]> => {
+      await latest;
+      return headphones();
     },
   };
 };

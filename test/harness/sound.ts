@@ -1,4 +1,5 @@
 import { spawn, spawnSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
 import type { Locator, Page } from 'playwright-core';
 import { cleanEnvironment } from './cleanEnvironment';
 import { runtimeOf } from './program';
@@ -43,17 +44,17 @@ export const openPlayer = ({ home, display }: Computer, { address }: SoundServer
 };
 
 /**
- * A guest who hums one tone at a quarter of full scale. With `isConnected`, the sound comes over a connection, like
- * that of a real guest.
+ * A guest who hums one tone at a quarter of full scale, or repeats the sound of a file. With `isConnected`, the sound
+ * comes over a connection, like that of a real guest.
  */
 export const addHummingGuest = async (
   page: Page,
   name: string,
-  hertz: number,
+  sound: number | string,
   { isConnected = false } = {},
 ): Promise<void> =>
   (await runtimeOf(page)).evaluate(
-    async ({ actions, store }, [guest, frequency, comesFromAfar]) => {
+    async ({ actions, store }, [guest, said, comesFromAfar]) => {
       const inject = (stream: MediaStream) => {
         actions.injectGuestTrack(guest, stream, guest);
         // Nobody has invited this guest, so the channel would go with the next change of the list of guests.
@@ -65,9 +66,14 @@ export const addHummingGuest = async (
       };
       const silent = { sampleRate: 48_000, latencyHint: 'playback', sinkId: { type: 'none' } } as const;
       const context = new AudioContext(silent);
-      const voice = new OscillatorNode(context, { frequency });
+      const isTone = typeof said === 'number';
+      const decode = (file: string) =>
+        context.decodeAudioData(Uint8Array.from(atob(file), (byte) => byte.charCodeAt(0)).buffer);
+      const voice = isTone
+        ? new OscillatorNode(context, { frequency: said })
+        : new AudioBufferSourceNode(context, { buffer: await decode(said), loop: true });
       const line = context.createMediaStreamDestination();
-      voice.connect(new GainNode(context, { gain: 0.25 })).connect(line);
+      voice.connect(new GainNode(context, { gain: isTone ? 0.25 : 1 })).connect(line);
       voice.start();
       if (!comesFromAfar) return inject(line.stream);
       const there = new RTCPeerConnection();
@@ -81,7 +87,7 @@ export const addHummingGuest = async (
       await here.setLocalDescription();
       await there.setRemoteDescription(here.localDescription as RTCSessionDescription);
     },
-    [name, hertz, isConnected] as const,
+    [name, typeof sound === 'number' ? sound : readFileSync(sound, 'base64'), isConnected] as const,
   );
 
 /** Records the left side of the broadcast's mix from now on, or of the mix that a guest hears. */

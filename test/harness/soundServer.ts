@@ -16,11 +16,14 @@ export type Player = { stop: () => void };
 
 export type SoundServer = {
   address: string;
-  /** A microphone that hears one tone at half of full scale. The first is the default. */
-  addMicrophone: (name: string, options?: { hertz?: number }) => Pluggable;
-  addOutput: (name: string) => Pluggable;
-  /** Another program plays a tone at a quarter of full scale. */
-  play: (options: { hertz: number; output?: string }) => Player;
+  /**
+   * A microphone that hears one tone at half of full scale. With `near`, it hears these outputs in its place, and what is
+   * played on its own output, "… room". The first microphone is the default.
+   */
+  addMicrophone: (name: string, options?: { hertz?: number; near?: readonly string[] }) => Pluggable;
+  addOutput: (name: string, options?: { isHeadphones?: boolean }) => Pluggable;
+  /** Another program plays a tone at a quarter of full scale, or a file. */
+  play: (options: { hertz?: number; file?: string; output?: string }) => Player;
   /** Records the sound of an output from now on, without the right side. */
   record: (output: string, seconds: number) => Promise<Float32Array>;
   pactl: (...given: string[]) => string;
@@ -33,7 +36,7 @@ export type SoundServer = {
 };
 
 const nameOf = (label: string) => label.replace(/\W/g, '_');
-const describe = (label: string) => `"device.description='${label}'"`;
+const describe = (label: string, more = '') => `"device.description='${label}'${more}"`;
 
 /** A sound server without hardware. It and its players use the computer's home folder, and end with the computer. */
 export const startSoundServer = async (home: string, { rate = 48_000 } = {}): Promise<SoundServer> => {
@@ -78,10 +81,11 @@ export const startSoundServer = async (home: string, { rate = 48_000 } = {}): Pr
     pactl(`set-default-${kind}`, name);
   };
   // An output that may rewind plays two seconds ahead, and its monitor repeats itself.
-  const addOutput = (name: string) =>
+  const addOutput: SoundServer['addOutput'] = (name, { isHeadphones = false } = {}) =>
     pluggable(
       'module-null-sink',
-      ...[`sink_name=${nameOf(name)}`, `sink_properties=${describe(name)}`],
+      `sink_name=${nameOf(name)}`,
+      `sink_properties=${describe(name, isHeadphones ? ' device.form_factor=headphone' : '')}`,
       ...['format=float32le', `rate=${rate}`, 'norewinds=1'],
     );
   addOutput(SPEAKERS);
@@ -135,24 +139,25 @@ export const startSoundServer = async (home: string, { rate = 48_000 } = {}): Pr
       for (const [kind, name] of defaults) pactl(`set-default-${kind}`, name);
       for (const tone of tones) startTone(tone);
     },
-    addMicrophone: (name, { hertz = 440 } = {}) => {
+    addMicrophone: (name, { hertz = 440, near = [] } = {}) => {
       // The server's own tone source delivers in bursts of seconds. Played into this virtual output, it is as steady as
       // a device.
       const room = `${name} room`;
       addOutput(room);
-      addTone(room, hertz);
+      if (near.length === 0) addTone(room, hertz);
+      const path = [`sink=${nameOf(room)}`, 'latency_msec=40', 'source_dont_move=1', 'sink_dont_move=1'];
+      for (const output of near) pluggable('module-loopback', `source=${nameOf(output)}.monitor`, ...path);
       const source = [`source_name=${nameOf(name)}`, `source_properties=${describe(name)}`];
       const microphone = pluggable('module-remap-source', ...source, `master=${nameOf(room)}.monitor`);
       if (!hasMicrophone) setDefault('source', nameOf(name));
       hasMicrophone = true;
       return microphone;
     },
-    play: ({ hertz, output = SPEAKERS }) => {
-      const { pid = 0 } = spawn('sh', ['-c', playCommand(hertz, output, 0.25)], {
-        env,
-        stdio: 'ignore',
-        detached: true,
-      });
+    play: ({ hertz = 440, file, output = SPEAKERS }) => {
+      const command = file
+        ? `paplay -d ${nameOf(output)} --latency-msec=300 ${file}`
+        : playCommand(hertz, output, 0.25);
+      const { pid = 0 } = spawn('sh', ['-c', command], { env, stdio: 'ignore', detached: true });
       return { stop: () => process.kill(-pid) };
     },
     record: async (output, seconds) => {

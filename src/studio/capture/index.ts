@@ -9,6 +9,7 @@ export { isDeviceBusyError } from './devices/busyNotice';
 export type { Devices } from './devices/createDevices';
 export { chosenDevice, findMicrophone, freeMicrophones, isListed, wantedMicrophone } from './devices/deviceLists';
 export type { DeviceRecovery } from './devices/deviceRecovery';
+export { isHeardWithoutMonitor, isOutputInUse } from './devices/outputInUse';
 export {
   heldCompositions,
   /** @internal */

@@ -17,6 +17,8 @@ export type DeviceEntry = {
   groupId?: string;
   /** Where it is plugged in. Wireless and virtual devices have none, and a browser does not know it. */
   port?: string;
+  /** No microphone hears it. A browser does not know this. */
+  isHeadphones?: true;
   /** This computer has had two devices of this name at once. */
   hasTwin?: boolean;
 };

@@ -58,7 +58,7 @@ export const AudioSettings = () => {
     <>
       <Setting
         name="Professional Music Mode"
-        note="For music: the microphone and the audio inputs that you have added are sent as they are, with no echo cancellation or noise suppression. Wear headphones when guests speak or sing. DAW and computer sound are never processed. An added interface keeps both sides, so a single microphone on it is heard on one side. Choose that one as the Mic, with “Mono”. Off is best for speech. On air, a change interrupts these inputs for a moment."
+        note="For music: the microphone and the audio inputs that you have added are sent as they are, with no echo cancellation or noise suppression. Wear headphones when guests speak or sing, or when a film plays. DAW and computer sound are never processed. An added interface keeps both sides, so a single microphone on it is heard on one side. Choose that one as the Mic, with “Mono”. Off is best for speech. On air, a change interrupts these inputs for a moment."
       >
         <Switch label="Professional Music Mode" isOn={musicMode} onChange={(isOn) => change({ musicMode: isOn })} />
       </Setting>

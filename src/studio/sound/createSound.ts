@@ -45,6 +45,7 @@ import { createRouteGuard } from './inputs/routeGuard';
 import { startAudioDebugMode } from './model/debugMode';
 import { guestBusId, MASTER_BUS } from './model/routing';
 import { isSilent } from './model/solo';
+import { createEchoOutput } from './monitoring/echoOutput';
 import { createMonitor } from './monitoring/monitor';
 import { createRoutingRequest } from './routing/routingRequest';
 import { createScreenSound } from './screen/screenSound';
@@ -106,6 +107,7 @@ export const createSound = (given: Given) => {
   });
   const mix = createMasterMix({ store, inputs, hearing, onAir, debugMode, addLog });
   const monitor = createMonitor({ store, mix, addLog });
+  const echo = createEchoOutput({ store, addLog });
   const stopEndingSolo = channels.endSoloWith(mix.heard, hearing);
   const missed = followMissed({ store, onAir, hearing: expected, groups: guestGroups, mix, inputs, notices, addLog });
 
@@ -146,6 +148,7 @@ export const createSound = (given: Given) => {
 
   const unlock = () => {
     mix.resume();
+    echo.resume();
     monitor.retryAfterGesture();
   };
   for (const gesture of GESTURES) page.addEventListener(gesture, unlock, { capture: true, signal: ending.signal });
@@ -248,7 +251,7 @@ export const createSound = (given: Given) => {
       ...deviceChannels.actions,
       ...dawChannels.actions,
       ...computerSound.actions,
-      ...createGuestChannels(tools),
+      ...createGuestChannels({ ...tools, playerStarted: echo.name }),
       ...processing.actions,
       startMicrophone: microphone.startMicrophone,
       stopMicrophone: microphone.stopMicrophone,
@@ -298,6 +301,7 @@ export const createSound = (given: Given) => {
       processing.dispose();
       missed.dispose();
       monitor.dispose();
+      echo.dispose();
       mix.dispose();
       seenGuests.dispose();
       inputs.dispose();

@@ -10,15 +10,26 @@ const EACH_LASTS_SEC = 0.5;
 
 /**
  * Plays short tones to the operator alone, apart from everything that Studio plays and sends. It fails if the output is
- * not there: on another one, the microphone might pick up the tones.
+ * not there: on another one, the microphone might pick up the tones. An element plays them, because a graph with an output
+ * would also choose it for the echo cancellation (`monitoring/echoOutput.ts`).
  */
 export const playTones = async ({ tones, volume, outputId }: Tones): Promise<void> => {
-  const context = new AudioContext() as AudioContext & { setSinkId?: (sinkId: string) => Promise<void> };
-  if (outputId)
-    await context.setSinkId?.(outputId).catch((error) => {
-      void context.close();
-      throw error;
-    });
+  const context = new AudioContext({ sinkId: { type: 'none' } });
+  const line = new MediaStreamAudioDestinationNode(context);
+  const player = new Audio();
+  player.srcObject = line.stream;
+  const end = () => {
+    // It would hold the output open.
+    player.srcObject = null;
+    void context.close();
+  };
+  try {
+    await player.setSinkId(outputId);
+    await player.play();
+  } catch (error) {
+    end();
+    throw error;
+  }
   const begin = context.currentTime + 0.05;
   for (const { hertz, afterSec } of tones) {
     const at = begin + afterSec;
@@ -27,10 +38,10 @@ export const playTones = async ({ tones, volume, outputId }: Tones): Promise<voi
     level.gain.setValueAtTime(0, at);
     level.gain.linearRampToValueAtTime(volume, at + 0.02);
     level.gain.exponentialRampToValueAtTime(0.0001, at + EACH_LASTS_SEC);
-    tone.connect(level).connect(context.destination);
+    tone.connect(level).connect(line);
     tone.start(at);
     tone.stop(at + EACH_LASTS_SEC);
   }
   const lastsSec = Math.max(...tones.map(({ afterSec }) => afterSec)) + EACH_LASTS_SEC;
-  setTimeout(() => void context.close(), (lastsSec + EACH_LASTS_SEC) * 1000);
+  setTimeout(end, (lastsSec + EACH_LASTS_SEC) * 1000);
 };

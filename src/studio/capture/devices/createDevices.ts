@@ -25,6 +25,7 @@ import {
   type ListedDevice,
   listMediaDevices,
   scannedFields,
+  withHeadphones,
   withPorts,
 } from './deviceLists';
 import { findChosen, rememberDevice } from './knownDevices';
@@ -57,6 +58,7 @@ export const createDevices = ({
   /** The latest scan. Only its result counts. */
   let latest: Promise<unknown> = Promise.resolve();
   let twinNames = loadTwinNames();
+  let usedSpeaker = NO_DEVICE;
   let known: { devices: ListedDevice[]; defaults: NamedDevice[] | null } = { devices: [], defaults: null };
 
   /** Notes under which id and in which port a chosen device is now. */
@@ -79,8 +81,10 @@ export const createDevices = ({
   const adopt = () => {
     const lists = listMediaDevices(known.devices, known.defaults, twinNames);
     noteTwins(lists);
-    const { chosenMicrophone } = store.getState();
+    const { chosenMicrophone, speakers, selectedSpeakerId } = store.getState();
+    usedSpeaker = chosenDevice(speakers, selectedSpeakerId, usedSpeaker);
     const preferred = {
+      usedSpeaker,
       camera: followChoice(lists.cameras, loadChosenCamera(), saveChosenCamera),
       speaker: followChoice(lists.speakers, loadChosenSpeaker(), saveChosenSpeaker),
     };
@@ -97,9 +101,10 @@ export const createDevices = ({
       mediaDevices.enumerateDevices().catch(() => undefined),
       host?.defaultSoundDevices?.().catch(() => null),
       host?.pluggedDevices?.().catch(() => []),
+      host?.headphones?.().catch(() => []),
     ]);
     latest = scan;
-    const [devices, defaults = null, plugged = []] = await scan;
+    const [devices, defaults = null, plugged = [], headphones = []] = await scan;
     let awaited: Promise<unknown> = scan;
     while (awaited !== latest) {
       awaited = latest;
@@ -107,7 +112,7 @@ export const createDevices = ({
     }
     if (latest !== scan || signal.aborted) return;
     if (!devices) return addLog('[devices] failed to scan media devices');
-    known = { devices: withPorts(devices, plugged), defaults };
+    known = { devices: withHeadphones(withPorts(devices, plugged), headphones), defaults };
     adopt();
     const { cameras, microphones, speakers } = store.getState();
     addLog(`[devices] found ${cameras.length} cameras, ${microphones.length} microphones, ${speakers.length} outputs`);

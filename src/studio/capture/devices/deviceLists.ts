@@ -2,10 +2,12 @@ import type { NamedDevice, PluggedDevice } from '../../../../bridge/devices/devi
 import type { ChosenDevice, StudioState } from '../../runtime';
 import type { DeviceEntry } from '../state';
 import { findChosen, isNamed, rememberDevice } from './knownDevices';
+import { isOutputInUse } from './outputInUse';
 
 export type DeviceLists = Pick<StudioState, 'cameras' | 'microphones' | 'speakers'>;
 /** As the browser lists it. */
-export type ListedDevice = Pick<MediaDeviceInfo, 'deviceId' | 'label' | 'kind' | 'groupId'> & { port?: string };
+export type ListedDevice = Pick<MediaDeviceInfo, 'deviceId' | 'label' | 'kind' | 'groupId'> &
+  Pick<DeviceEntry, 'port' | 'isHeadphones'>;
 
 /** The ids under which browsers list a device a second time. */
 const isAlias = ({ deviceId }: Pick<DeviceEntry, 'deviceId'>): boolean =>
@@ -40,6 +42,14 @@ export const withPorts = (devices: readonly ListedDevice[], plugged: readonly Pl
     return { deviceId, label, kind, groupId, ...(port && { port }) };
   });
 
+export const withHeadphones = (
+  devices: readonly ListedDevice[],
+  headphones: readonly NamedDevice[],
+): ListedDevice[] => {
+  const worn = headphones.map((named) => findNamed(devices, named));
+  return devices.map((device) => (worn.includes(device) ? { ...device, isHeadphones: true } : device));
+};
+
 /**
  * A browser names its entry for the system's default after the device that it stands for: "Default - HD Webcam". The
  * group may hold more devices, such as the other sockets of a sound card.
@@ -73,12 +83,13 @@ export const listMediaDevices = (
     const standard = defaults?.find(({ kind }) => kind === listed);
     const entries = devices
       .filter(({ kind }) => kind === listed)
-      .map(({ deviceId, label, kind, groupId, port }, index) => ({
+      .map(({ deviceId, label, kind, groupId, port, isHeadphones }, index) => ({
         deviceId,
         label: label.trim() || `${unnamed} ${index + 1}`,
         kind,
         groupId,
         ...(port && { port }),
+        ...(isHeadphones && { isHeadphones }),
       }));
     const first = defaults ? standard && findNamed(devices, standard) : findDefault(entries);
     const once = dedupeMediaDevices(entries);
@@ -116,14 +127,22 @@ export const chosenDevice = (
   return before?.deviceId === deviceId ? before : { deviceId, label: '' };
 };
 
-type Preferred = { camera: string; speaker: string };
+type Preferred = {
+  camera: string;
+  speaker: string;
+  /** The output of `selectedSpeakerId`, as it was when it was last there. */
+  usedSpeaker?: ChosenDevice;
+};
 
 /**
- * If the operator has chosen no output, this is the system's default at the time when monitoring begins. It must never
- * switch to another output by itself, or the room could hear what the operator monitors.
+ * If the operator has chosen no output, this is the system's default. While they hear something, an unplugged output is
+ * waited for, or the room could hear it from another one. With "Monitor" on, it does not follow a new default either.
  */
-const pickSpeakerId = (state: StudioState, speakers: readonly DeviceEntry[], preferred: string): string => {
-  const known = [preferred, state.monitoringEnabled ? state.selectedSpeakerId : ''];
+const pickSpeakerId = (state: StudioState, speakers: readonly DeviceEntry[], preferred: Preferred): string => {
+  const { selectedSpeakerId, monitoringEnabled } = state;
+  const used = preferred.usedSpeaker && findChosen(speakers, preferred.usedSpeaker);
+  const isKept = monitoringEnabled || (isOutputInUse(state) && !used);
+  const known = [preferred.speaker, isKept ? (used?.deviceId ?? selectedSpeakerId) : ''];
   const chosen = known.find((id) => id && (id !== 'default' || isListed(speakers, id)));
   return chosen ?? speakers[0]?.deviceId ?? '';
 };
@@ -173,6 +192,6 @@ export const scannedFields = (state: StudioState, lists: DeviceLists, preferred:
       ? state.selectedMicrophoneId
       : (wantedMicrophone(now)?.deviceId ?? pickDeviceId(freeMicrophones(now), state.selectedMicrophoneId, '')),
     chosenMicrophone: chosen ? rememberDevice(chosen, state.chosenMicrophone) : state.chosenMicrophone,
-    selectedSpeakerId: pickSpeakerId(state, speakers, preferred.speaker),
+    selectedSpeakerId: pickSpeakerId(state, speakers, preferred),
   };
 };

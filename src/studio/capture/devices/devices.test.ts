@@ -97,6 +97,23 @@ test.each([
   expect([scanned.selectedSpeakerId, scanned.selectedMicrophoneId]).toEqual([expected, 'headset']);
 });
 
+const film = { film: { gain: 75, muted: false, type: 'media-audio' } };
+const headset = (deviceId: string) => ({ deviceId, label: 'Headset' });
+const room = { deviceId: 'room', label: 'Room' };
+
+test.each([
+  ['"Monitor" finds its headset again after a change of profile', true, [room, headset('call')], 'call'],
+  ['"Monitor" stays where it is when another output becomes the default', true, [room, headset('music')], 'music'],
+  ['a film follows a new default', false, [room, headset('music')], 'room'],
+  ['a film does not go on in the room when the headset is unplugged', false, [room], 'music'],
+])('nobody has chosen an output: %s', (_what, monitoringEnabled, speakers, expected) => {
+  const fields = { monitoringEnabled, channels: film, selectedSpeakerId: 'music' };
+  const state = { ...createDefaultStudioState(null), devicesReady: true, ...fields };
+  const lists = { cameras: [], microphones: [], speakers };
+  const preferred = { camera: '', speaker: '', usedSpeaker: headset('music') };
+  expect(scannedFields(state, lists, preferred).selectedSpeakerId).toBe(expected);
+});
+
 test.each([
   ['a page that takes over a webinar waits for the microphone that is away', true, 'headset'],
   ['a Studio that starts takes the first one that no other channel has', false, 'table'],

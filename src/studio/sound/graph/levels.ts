@@ -5,6 +5,7 @@ import { micInputBoost } from '../model/gainLaw';
 import { createMeterState, gateLevel, type MeterState, stepMeterBallistics } from '../model/meterBallistics';
 import type { MixerEngine } from './mixerEngine';
 import type { Sides } from './probeMemory';
+import type { SoundInput } from './soundInputs';
 
 const MEASURED_EVERY_MS = 40;
 const SILENT: Level = { level: 0, peak: 0 };
@@ -28,6 +29,8 @@ const move = (needle: Needle): MeterState => {
  */
 export const createLevels = (faderGainOf: (channel: string) => number) => {
   let meters = new Map<string, ChannelMeter>();
+  /** When each input was first measured, until it gives its first sound. */
+  const silentSince = new WeakMap<SoundInput, number>();
 
   const measure = (engine: MixerEngine) => {
     const measured = new Map<string, ChannelMeter>();
@@ -41,8 +44,13 @@ export const createLevels = (faderGainOf: (channel: string) => number) => {
       meter.peakActivity = Math.max(meter.peakActivity, meter.activity);
       measured.set(name, meter);
     };
-    for (const [name, { type, input, measure }] of engine.channels)
-      if (input.isProducing()) note(name, measure(), faderGainOf(name), type === 'microphone' ? micInputBoost : 1);
+    for (const [name, { type, input, measure }] of engine.channels) {
+      if (!input.isProducing()) continue;
+      const sides = measure();
+      const since = sides.some(Boolean) ? Number.POSITIVE_INFINITY : (silentSince.get(input) ?? performance.now());
+      silentSince.set(input, since);
+      note(name, sides, faderGainOf(name), type === 'microphone' ? micInputBoost : 1);
+    }
     note(MASTER_CHANNEL, engine.master.measure(), 1);
     meters = measured;
   };
@@ -68,6 +76,8 @@ export const createLevels = (faderGainOf: (channel: string) => number) => {
     },
     /** The input's root mean square before the fader; 0 for mere noise. */
     activity: (channel: string): number => meters.get(channel)?.activity ?? 0,
+    /** For how long an input has been open without a single sample other than zero; negative once it has given one. */
+    silentMs: (input: SoundInput): number => performance.now() - (silentSince.get(input) ?? Number.POSITIVE_INFINITY),
     /** The highest activity since the last call. */
     takePeakActivity: (channel: string): number => {
       const meter = meters.get(channel);

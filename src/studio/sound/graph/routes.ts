@@ -1,3 +1,4 @@
+import { isHeardWithoutMonitor } from '../../capture';
 import { type Composition, isLayerOn } from '../../composition';
 import type { OnAir } from '../../program';
 import { type GuestRelay, isSharedScreen } from '../../remote';
@@ -6,7 +7,7 @@ import { isHeardUnseen, relayOfChannel } from '../guests/guestRelays';
 import type { Hearing } from '../guests/whoHears';
 import { passesDebugMode } from '../model/debugMode';
 import { isFaderDown } from '../model/gainLaw';
-import { isChannelListening, isHeardWithoutMonitor, MASTER_BUS } from '../model/routing';
+import { isChannelListening, MASTER_BUS } from '../model/routing';
 import { isSilent } from '../model/solo';
 import { type EngineRoute, MONITOR_BUS } from './mixerEngine';
 import type { Audience, SoundInput } from './soundInputs';

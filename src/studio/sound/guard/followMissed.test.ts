@@ -37,6 +37,7 @@ const openStudio = () => {
   const groups = createGuestGroupStore({ getItem: () => null, setItem: () => {} } as unknown as Storage);
   groups.move('guest:ada', 'stage');
   const silent = new Set<string>();
+  const microphone = { silentMs: Number.NEGATIVE_INFINITY };
   const lines: string[] = [];
   tellAgainAtStart(store);
   const { attend } = followMissed({
@@ -47,7 +48,7 @@ const openStudio = () => {
     notices,
     mix: {
       engine: () => ({ context: { currentTime: performance.now() } }),
-      levels: { takePeakActivity: (name: string) => levels[name] ?? 0 },
+      levels: { takePeakActivity: (name: string) => levels[name] ?? 0, silentMs: () => microphone.silentMs },
       heard,
     } as unknown as MasterMix,
     inputs: { get: (name) => ({ isProducing: () => !silent.has(name) }) as SoundInput },
@@ -57,6 +58,7 @@ const openStudio = () => {
   return {
     lines,
     attend,
+    microphone,
     update: book.update,
     solo: book.setSolo,
     goVero: async () => {
@@ -296,6 +298,19 @@ test.each([
   const studio = openStudio();
   await studio.dropGuest(guest);
   expect(studio.told()).toEqual(isMissed ? ['stopped guest:ada'] : []);
+});
+
+test.each([
+  ['open', 20_000, ['stopped Mic']],
+  ['open, and has just been switched on,', 2000, []],
+  ['muted', 20_000, []],
+])('a Mic that is %s and has given nothing for %d ms', async (which, silentMs, told) => {
+  const studio = openStudio();
+  studio.update('Mic', { muted: which === 'muted' });
+  studio.microphone.silentMs = silentMs;
+  await studio.goVero();
+  await studio.talk(10);
+  expect(studio.told()).toEqual(told);
 });
 
 test('a closed alarm stays closed while other keys change, and comes back when the sound fails again', async () => {

@@ -3,7 +3,7 @@ import { type Composition, isLayerSeen } from '../../composition';
 import type { OnAir } from '../../program';
 import { isSharedScreen, type RelayRecord } from '../../remote';
 import { type Notices, patch, type Store, type StudioState } from '../../runtime';
-import { MASTER_CHANNEL } from '../channels';
+import { MASTER_CHANNEL, MICROPHONE_CHANNEL } from '../channels';
 import type { MasterMix } from '../graph/masterMix';
 import type { SoundInputs } from '../graph/soundInputs';
 import type { GuestGroupStore } from '../guests/guestGroupStore';
@@ -16,6 +16,11 @@ import { type Listeners, listenersOf, showOf } from './whyUnheard';
 /** The kind of the notices about these matters. */
 export const MISSED = 'missed';
 const EVERY_MS = 1000;
+/**
+ * The microphone of a closed laptop delivers zeros, while any other has some noise. After the first sound, zeros may be a
+ * pause: a noise gate makes them, too.
+ */
+const DEAD_AFTER_MS = 10_000;
 
 type Given = {
   store: Store<StudioState>;
@@ -73,7 +78,9 @@ export const followMissed = ({ store, onAir, hearing, groups, mix, inputs, notic
       if (relayOfChannel(away, name) || (input && relayOfChannel(unheard, name))) return name;
       if (input && type === 'daw-audio') playedDaws.add(name);
       // A source that is only on Preview has no audience.
-      if (input) return !input.isProducing() && mix.heard.getState()[name]?.isInPreview === false ? name : [];
+      const isDead = input && name === MICROPHONE_CHANNEL && mix.levels.silentMs(input) >= DEAD_AFTER_MS;
+      const isSilent = isDead || !input?.isProducing();
+      if (input) return isSilent && mix.heard.getState()[name]?.isInPreview === false ? name : [];
       return error !== undefined && (type !== 'daw-audio' || playedDaws.has(name)) ? name : [];
     });
     return renderedSeconds === before ? [MASTER_CHANNEL, ...silent] : silent;

@@ -32,8 +32,9 @@ export const createGuestChannels = ({
   channels,
   inputs,
   addLog,
-}: Pick<InputTools, 'channels' | 'inputs' | 'addLog'>) => {
-  const players = createReceivedPlayers();
+  playerStarted,
+}: Pick<InputTools, 'channels' | 'inputs' | 'addLog'> & { playerStarted: () => void }) => {
+  const players = createReceivedPlayers(playerStarted);
   const addGuestChannel = (guestId: string, label = `Guest ${guestId}`): void => {
     const name = guestChannelId(guestId);
     if (channels.get(name)) return;

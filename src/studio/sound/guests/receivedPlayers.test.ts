@@ -6,11 +6,14 @@ afterEach(() => void vi.useRealTimers().unstubAllGlobals());
 
 test('when the sound server fails, the players of all guests are released together, and opened again until they work', () => {
   const opened: HTMLAudioElement[] = [];
-  const { play } = createReceivedPlayers(() => {
-    const element = { play: async () => {} } as HTMLAudioElement;
-    opened.push(element);
-    return element;
-  });
+  const { play } = createReceivedPlayers(
+    () => {},
+    () => {
+      const element = { play: async () => {} } as HTMLAudioElement;
+      opened.push(element);
+      return element;
+    },
+  );
   const held = () => opened.flatMap(({ srcObject }) => (srcObject as unknown as string[][] | null)?.flat() ?? []);
   const fail = () => opened.at(-1)?.onerror?.('error');
   const [ada, bo] = ['ada', 'bo'] as unknown as MediaStreamTrack[];

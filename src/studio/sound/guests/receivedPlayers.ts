@@ -3,9 +3,9 @@ const TRIES_AGAIN_AFTER_MS = 500;
 /**
  * The browser keeps a received track silent in the mix unless an element plays it, too. When the output device fails,
  * e.g. because the sound server restarts, all these elements fail. None finds the new output while another still holds
- * the old one.
+ * the old one. A player that has started may have chosen another output for the echo cancellation.
  */
-export const createReceivedPlayers = (createElement = () => new Audio()) => {
+export const createReceivedPlayers = (started: () => void, createElement = () => new Audio()) => {
   const players = new Map<MediaStreamTrack, HTMLAudioElement>();
   let waiting: ReturnType<typeof setTimeout> | undefined;
 
@@ -15,7 +15,7 @@ export const createReceivedPlayers = (createElement = () => new Audio()) => {
     const player = Object.assign(createElement(), { muted: true, srcObject: new MediaStream([track]) });
     player.onerror = playAllAnew;
     players.set(track, player);
-    player.play().catch(() => {});
+    player.play().then(started, () => {});
   };
   const letGoAll = () => {
     for (const player of players.values()) letGo(player);

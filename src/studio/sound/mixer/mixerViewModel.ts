@@ -1,3 +1,4 @@
+import { isHeardWithoutMonitor } from '../../capture';
 import { guestNameOf } from '../../remote';
 import type { StudioState } from '../../runtime';
 import {
@@ -13,7 +14,7 @@ import { type HeardChannels, reachesViewers } from '../graph/routes';
 import { isRelayMuted } from '../guests/guestRelays';
 import type { Hearing, RoutedChannel } from '../guests/whoHears';
 import { clampFader, faderToDb } from '../model/gainLaw';
-import { canListenToType, guestIdOfBus, isChannelListening, isHeardWithoutMonitor, MASTER_BUS } from '../model/routing';
+import { canListenToType, guestIdOfBus, isChannelListening, MASTER_BUS } from '../model/routing';
 import { isOverruled, soloedChannelOf } from '../model/solo';
 
 const GO_WITH_THEIR_SOURCE = ['guest', 'screen-audio', 'media-audio'];

@@ -15,6 +15,3 @@ export const canListenToType = (type: string): boolean => !isDesktopSound(type);
 /** By default, the operator does not hear sources in their own room. */
 export const isChannelListening = (type: string, listen: boolean | undefined): boolean =>
   canListenToType(type) && (listen ?? !IN_THE_ROOM.includes(type));
-
-/** Whoever plays a film expects to hear it, also while "Monitor" is off. */
-export const isHeardWithoutMonitor = (type: string | undefined): boolean => type === 'media-audio';

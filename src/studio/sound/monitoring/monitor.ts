@@ -1,16 +1,15 @@
-import { chosenDevice } from '../../capture';
+import { chosenDevice, isOutputInUse } from '../../capture';
 import { patch, type Store, type StudioState, saveChosenSpeaker, saveMonitoringEnabled, watch } from '../../runtime';
 import type { BusTap, MasterMix } from '../graph/masterMix';
 import { MONITOR_BUS } from '../graph/mixerEngine';
-import { isHeardWithoutMonitor } from '../model/routing';
 import { createOutputMonitoringController, MONITORING_OFF } from './outputMonitoring';
 
 const GONE = 'gone';
 
 /** The operator's output, or `GONE` if it is not there; `null` while they have nothing to hear. */
-const wantedSink = ({ monitoringEnabled, channels, devicesReady, selectedSpeakerId, speakers }: StudioState) => {
-  const isNeeded = monitoringEnabled || Object.values(channels).some(({ type }) => isHeardWithoutMonitor(type));
-  if (!isNeeded || !devicesReady) return null;
+const wantedSink = (state: StudioState) => {
+  const { devicesReady, selectedSpeakerId, speakers } = state;
+  if (!isOutputInUse(state) || !devicesReady) return null;
   return speakers.some(({ deviceId }) => deviceId === selectedSpeakerId) ? selectedSpeakerId : GONE;
 };
 
