@@ -23,7 +23,7 @@ const platformOf = (value: unknown): SavedRtmpPlatform => PLATFORMS.find((known)
 const REFUSALS: Record<SavedRtmpRefusal, string> = {
   NO_ACCOUNT: 'Sign in again, and then save it.',
   NO_ENCRYPTION:
-    'This computer cannot encrypt saved keys, so none are saved. Install GNOME Keyring or KWallet to save them.',
+    'This computer cannot encrypt saved keys, so none are saved. To save them, install or unlock GNOME Keyring or KWallet, then restart Studio.',
   INVALID: 'Its server address or stream key cannot be saved.',
   FULL: `${MAX_PER_ACCOUNT} destinations are saved already. Delete one of them first.`,
   NOT_STORED: 'The list of saved destinations cannot be read or written on this computer.',

@@ -80,7 +80,9 @@ export const watchSoundDevices = ({ browserProcessId, pulled, changed }: Given) 
     const mayBeNewServer = news === '';
     if (mayBeNewServer) {
       const clients = await askSoundServer('list', 'clients').then(parseServed, () => []);
-      const connected = clients.map(({ property }) => Number(property('application.process.id')));
+      // The service finds devices through this client. The sounds that it plays have others, which say nothing about it.
+      const finders = clients.filter(({ property }) => property('application.name')?.endsWith(' input'));
+      const connected = finders.map(({ property }) => Number(property('application.process.id')));
       endAudioServiceUnless((id) => connected.includes(id));
       findStrays = createStrayFinder();
       // Until the browser has started the service again, it may list no devices.

@@ -687,9 +687,13 @@ describe('the watchdog', () => {
 
   test('a connection that is too slow for a destination is reported, and the destination stays on air', async () => {
     const studio = await onAir();
+    patch(studio.store, {
+      destinations: studio.state().destinations.map((one) => ({ ...one, name: `Church ${one.id}` })),
+    });
+    // The service may name it only by its id.
     await issue(studio, 'slow', 'web');
     expect(studio.state().noticeModal).toMatchObject({
-      title: '“web” is receiving the show too slowly',
+      title: '“Church web” is receiving the show too slowly',
       text: expect.stringContaining('deselect a destination and press “Apply live changes”'),
       isInCorner: true,
     });

@@ -1,4 +1,5 @@
 import { watch } from '../../../store';
+import { hubDestinationName } from '../../destinations';
 import type { StudioAccess } from '../studioAccess';
 
 type Given = { access: Pick<StudioAccess, 'store' | 'notices'>; signal: AbortSignal };
@@ -23,7 +24,10 @@ export const createSlowNotices = ({ access: { store, notices }, signal }: Given)
     for (const title of told.keys()) notices.closeNoticeModal(title);
   });
 
-  return (name: string, ids: readonly string[]) => {
+  /** `reportedName` is what the service calls it, which may be only an id. */
+  return (reportedName: string, ids: readonly string[]) => {
+    const [meant, another] = store.getState().destinations.filter(({ id }) => ids.includes(id));
+    const name = meant && !another ? hubDestinationName(meant) : reportedName;
     const title = `“${name}” is receiving the show too slowly`;
     // The whole picture goes to each destination.
     const relief =

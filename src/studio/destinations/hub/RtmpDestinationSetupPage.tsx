@@ -210,7 +210,7 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
             />
             <p className="note">
               {saved.canEncrypt === false
-                ? 'This computer cannot encrypt saved keys, so none are saved. Install GNOME Keyring or KWallet to save them.'
+                ? 'This computer cannot encrypt saved keys, so none are saved. To save them, install or unlock GNOME Keyring or KWallet, then restart Studio.'
                 : 'The stream key is encrypted on this computer, for your account only.'}
             </p>
           </div>
