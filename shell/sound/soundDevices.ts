@@ -79,12 +79,13 @@ export const watchSoundDevices = ({ browserProcessId, pulled, changed }: Given) 
   const headphones = () => known.filter(({ device }) => isHeadphones(device)).map(plain);
 
   let latest = look();
-  const heard = async (news: string) => {
+  const heard = async (news: string, isNewServer = false) => {
     const mayBeNewServer = news === '';
     if (mayBeNewServer) {
       const clients = await askSoundServer('list', 'clients').then(parseServed, () => []);
       const connected = clients.map(({ property }) => Number(property('application.process.id')));
-      endAudioServiceUnless((id) => connected.includes(id));
+      // To play something, the service connects to a new server, too, but it lists no devices there.
+      endAudioServiceUnless((id) => !isNewServer && connected.includes(id));
       findStrays = createStrayFinder();
       // Until the browser has started the service again, it may list no devices.
       setTimeout(changed, AUDIO_SERVICE_STARTS_MS).unref();
@@ -110,7 +111,7 @@ export const watchSoundDevices = ({ browserProcessId, pulled, changed }: Given) 
   };
   followSoundServer({
     news: new RegExp(`${NEWS.source}|${SINK_CHANGED.source}`),
-    heard: (news) => (news === '' || NEWS.test(news) ? void heard(news) : heardOfSink(news)),
+    heard: (news, isNewServer) => (news === '' || NEWS.test(news) ? void heard(news, isNewServer) : heardOfSink(news)),
   });
 
   return {
