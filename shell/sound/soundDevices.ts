@@ -33,7 +33,10 @@ const portOf = ({ property }: Served): string | undefined =>
 const plain = ({ kind, label, place }: NamedDevice): NamedDevice => ({ kind, label, place });
 
 /** Streams are followed from the start, to know on which device they began. */
-const NEWS = /'(new|remove)' on (source|sink|source-output|sink-input) #|'change' on (server|sink #)/;
+const NEWS = /'(new|remove)' on (source|sink|source-output|sink-input) #|'change' on server/;
+/** Headphones have been plugged into a socket or pulled out, or the volume has changed by one step. */
+const SINK_CHANGED = /'change' on sink #/;
+const SINK_SETTLES_MS = 500;
 const OF_DEVICES = /'(new|remove)' on (source|sink) #|'change' on server/;
 const PULLED = /'remove' on (source|sink) #(\d+)/g;
 const AUDIO_SERVICE_STARTS_MS = 2000;
@@ -76,14 +79,13 @@ export const watchSoundDevices = ({ browserProcessId, pulled, changed }: Given) 
   const headphones = () => known.filter(({ device }) => isHeadphones(device)).map(plain);
 
   let latest = look();
-  const heard = async (news: string) => {
+  const heard = async (news: string, isNewServer = false) => {
     const mayBeNewServer = news === '';
     if (mayBeNewServer) {
       const clients = await askSoundServer('list', 'clients').then(parseServed, () => []);
-      // The service finds devices through this client. The sounds that it plays have others, which say nothing about it.
-      const finders = clients.filter(({ property }) => property('application.name')?.endsWith(' input'));
-      const connected = finders.map(({ property }) => Number(property('application.process.id')));
-      endAudioServiceUnless((id) => connected.includes(id));
+      const connected = clients.map(({ property }) => Number(property('application.process.id')));
+      // To play something, the service connects to a new server, too, but it lists no devices there.
+      endAudioServiceUnless((id) => !isNewServer && connected.includes(id));
       findStrays = createStrayFinder();
       // Until the browser has started the service again, it may list no devices.
       setTimeout(changed, AUDIO_SERVICE_STARTS_MS).unref();
@@ -97,7 +99,20 @@ export const watchSoundDevices = ({ browserProcessId, pulled, changed }: Given) 
     // Headphones in a socket change only the sound card's output.
     if (mayBeNewServer || OF_DEVICES.test(news) || JSON.stringify(headphones()) !== worn) changed();
   };
-  followSoundServer({ news: NEWS, heard });
+  let isSettling = false;
+  /** While a volume key is held, each look would be followed by the next one. */
+  const heardOfSink = (news: string) => {
+    if (isSettling) return;
+    isSettling = true;
+    setTimeout(() => {
+      isSettling = false;
+      void heard(news);
+    }, SINK_SETTLES_MS).unref();
+  };
+  followSoundServer({
+    news: new RegExp(`${NEWS.source}|${SINK_CHANGED.source}`),
+    heard: (news, isNewServer) => (news === '' || NEWS.test(news) ? void heard(news, isNewServer) : heardOfSink(news)),
+  });
 
   return {
     defaults: () => latest,

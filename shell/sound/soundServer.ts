@@ -25,8 +25,11 @@ export const hasSoundServer = (): Promise<boolean> =>
 
 type Follower = {
   news: RegExp;
-  /** Called with an empty text when the server has just started, or when news may have been missed. */
-  heard: (lines: string) => void;
+  /**
+   * Called with an empty text when news may have been missed. `isNewServer` tells whether that is because the server had
+   * ended or was not there yet.
+   */
+  heard: (lines: string, isNewServer: boolean) => void;
   /** No server answers any more. */
   lost?: () => void;
 };
@@ -38,23 +41,24 @@ export const followSoundServer = (follower: Follower, tryAgainMs = FIRST_TRY_MS)
   const subscriber = startChild('pactl', ['subscribe'], { stdio: ['ignore', 'pipe', 'ignore'], env: untranslated() });
   subscriber.stdout?.on('data', (part: Buffer) => {
     const lines = part.toString();
-    if (news.test(lines)) heard(lines);
+    if (news.test(lines)) heard(lines, false);
   });
-  subscriber.on('close', () => {
+  subscriber.on('close', (exitCode) => {
     const hasHeld = performance.now() - startedAt > ANSWER_WITHIN_MS;
-    awaitSoundServer(follower, hasHeld ? FIRST_TRY_MS : tryAgainMs);
+    // Without a server, it fails. If somebody has ended it, there is no such code.
+    awaitSoundServer(follower, hasHeld ? FIRST_TRY_MS : tryAgainMs, Boolean(exitCode));
   });
 };
 
-const awaitSoundServer = (follower: Follower, waitMs: number): void => {
+const awaitSoundServer = (follower: Follower, waitMs: number, isNewServer: boolean): void => {
   const nextMs = Math.min(waitMs * 2, LAST_TRY_MS);
   setTimeout(async () => {
     if (await hasSoundServer()) {
       followSoundServer(follower, nextMs);
-      follower.heard('');
+      follower.heard('', isNewServer);
     } else {
       follower.lost?.();
-      awaitSoundServer(follower, nextMs);
+      awaitSoundServer(follower, nextMs, isNewServer);
     }
   }, waitMs).unref();
 };

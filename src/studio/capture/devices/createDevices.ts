@@ -16,12 +16,14 @@ import {
   saveFirstRunSetupDone,
   saveMonitoringEnabled,
   saveTwinNames,
+  watch,
 } from '../../runtime';
 import type { DeviceEntry } from '../state';
 import {
   chosenDevice,
   type DeviceLists,
   findNamed,
+  isListed,
   type ListedDevice,
   listMediaDevices,
   scannedFields,
@@ -29,6 +31,7 @@ import {
   withPorts,
 } from './deviceLists';
 import { findChosen, rememberDevice } from './knownDevices';
+import { isOutputInUse } from './outputInUse';
 
 /** Plugging in one device can add a camera, a microphone and a speaker one after the other. */
 const CHANGES_QUIET_MS = 300;
@@ -152,6 +155,11 @@ export const createDevices = ({
       () => {},
     );
   const stopHearingHost = [host?.onSoundDevicesPulled?.(notePulled), host?.onSoundDevicesChanged?.(refreshDevices)];
+  /** Nobody waits any more for an output that was unplugged while the operator heard something. */
+  const stopFollowingUse = watch(store, isOutputInUse, (isInUse) => {
+    const { speakers, selectedSpeakerId } = store.getState();
+    if (!isInUse && !isListed(speakers, selectedSpeakerId)) void refreshDevices();
+  });
   void refreshDevices();
 
   return {
@@ -178,6 +186,7 @@ export const createDevices = ({
     dispose: () => {
       ending.abort();
       for (const stop of stopHearingHost) stop?.();
+      stopFollowingUse();
       clearTimeout(timer);
     },
   };

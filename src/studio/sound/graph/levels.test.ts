@@ -7,6 +7,7 @@ afterEach(() => void vi.useRealTimers().unstubAllGlobals());
 
 test.each([
   ['of a closed laptop', 0, 20_000],
+  ['of a closed laptop, beside loudspeakers', 0.000033, 20_000],
   ['behind a noise gate that has closed after a sound', 0.001, Number.NEGATIVE_INFINITY],
 ])('how long a microphone has given nothing since it was opened: one %s', async (_which, firstLevel, expected) => {
   vi.useFakeTimers();

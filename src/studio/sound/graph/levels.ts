@@ -9,6 +9,11 @@ import type { SoundInput } from './soundInputs';
 
 const MEASURED_EVERY_MS = 40;
 const SILENT: Level = { level: 0, peak: 0 };
+/**
+ * While loudspeakers play, the browser's echo cancellation adds a noise of -96 dB, also to a microphone that gives only
+ * zeros.
+ */
+const ADDED_NOISE = 0.000025;
 
 type Needle = { state: MeterState; amplitude: number; movedAt: number };
 type ChannelMeter = { needles: [Needle, Needle]; activity: number; peakActivity: number };
@@ -47,9 +52,10 @@ export const createLevels = (faderGainOf: (channel: string) => number) => {
     for (const [name, { type, input, measure }] of engine.channels) {
       if (!input.isProducing()) continue;
       const sides = measure();
-      const since = sides.some(Boolean) ? Number.POSITIVE_INFINITY : (silentSince.get(input) ?? performance.now());
-      silentSince.set(input, since);
-      note(name, sides, faderGainOf(name), type === 'microphone' ? micInputBoost : 1);
+      const boost = type === 'microphone' ? micInputBoost : 1;
+      const hasSound = Math.max(...sides) / boost > ADDED_NOISE;
+      silentSince.set(input, hasSound ? Number.POSITIVE_INFINITY : (silentSince.get(input) ?? performance.now()));
+      note(name, sides, faderGainOf(name), boost);
     }
     note(MASTER_CHANNEL, engine.master.measure(), 1);
     meters = measured;
@@ -76,7 +82,7 @@ export const createLevels = (faderGainOf: (channel: string) => number) => {
     },
     /** The input's root mean square before the fader; 0 for mere noise. */
     activity: (channel: string): number => meters.get(channel)?.activity ?? 0,
-    /** For how long an input has been open without a single sample other than zero; negative once it has given one. */
+    /** For how long an input has been open without any sound or noise of its own; negative once it has given some. */
     silentMs: (input: SoundInput): number => performance.now() - (silentSince.get(input) ?? Number.POSITIVE_INFINITY),
     /** The highest activity since the last call. */
     takePeakActivity: (channel: string): number => {
