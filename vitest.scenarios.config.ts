@@ -42,7 +42,7 @@ export default defineConfig({
   test: {
     globalSetup: './scripts/build.mjs',
     reporters: ['default', secondRuns, emptyRuns],
-    tags: [{ name: 'main', description: 'The main road through the program: `npm test` runs only these.' }],
+    tags: [{ name: 'main', description: 'The most important scenarios. `npm test` runs only these.' }],
     projects: [
       {
         // The Studios of `enter` outlive a test file.

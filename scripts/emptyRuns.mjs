@@ -1,5 +1,5 @@
 /**
- * A run in which every test was skipped fails: its filter probably has a typing error.
+ * A run in which every test was skipped fails: its filter probably has a typo.
  * @type {import('vitest/node').Reporter}
  */
 export const emptyRuns = {

@@ -73,7 +73,7 @@ export const needPrograms = (programs) => {
   const missing = Object.entries(programs)
     .filter(([program]) => (program === 'chromium' ? complaint && !isSnap : !isInstalled(program)))
     .map(([, name]) => name)
-    // Debian's desktops depend on PipeWire, which conflicts with the sound server that the tests start.
+    // Debian's desktops depend on PipeWire, which conflicts with PulseAudio. The tests run beside either.
     .filter((name) => name !== 'pulseaudio' || !isInstalled('pipewire-pulse'));
   // Never removes an installed package.
   const install = ['install', '--no-remove', '--no-install-recommends', ...missing];

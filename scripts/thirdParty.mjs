@@ -1,7 +1,7 @@
 /**
  * `node scripts/thirdParty.mjs` writes the licences of the installed packages into `THIRD-PARTY.md`, below the part that
- * is written by hand. Run it after you have added, removed or updated a package. With `--check`, it only fails if the
- * file is out of date.
+ * is written by hand. Run it after you have added, removed or updated a package. With `--check`, it changes nothing,
+ * and fails if the file is out of date.
  */
 
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
@@ -83,6 +83,6 @@ const sections = [...groups].sort(([, one], [, other]) => other.length - one.len
 const now = `${byHand}${HEADING}\n${sections.join('\n')}`;
 if (!process.argv.includes('--check')) writeFileSync(FILE, now);
 else if (now !== before) {
-  console.error(`${FILE} is out of date. \`node scripts/thirdParty.mjs\` renews it.`);
+  console.error(`${FILE} is out of date. \`node scripts/thirdParty.mjs\` updates it.`);
   process.exitCode = 1;
 }

@@ -1,6 +1,7 @@
 /**
- * Chromium's interfaces for tracks and captures that TypeScript's own library does not declare yet, mainly those between
- * a track and its frames. The tsconfig files list this file first, because some packages bring older declarations.
+ * Chromium's interfaces for tracks, captures and sound outputs that TypeScript's own library does not declare yet,
+ * mainly those between a track and its frames. The tsconfig files list this file first, because some packages bring
+ * older declarations.
  */
 
 declare class MediaStreamTrackProcessor<Frame = VideoFrame> {

@@ -19,7 +19,7 @@ export const devices = {
     defaultSoundDevices: call<undefined, NamedDevice[] | null>(),
     /** The devices that have a port. Those with the same label come in the order in which browsers list them. */
     pluggedDevices: call<undefined, PluggedDevice[]>(),
-    /** The outputs that nobody hears but who wears them. */
+    /** The outputs that only their wearer hears. */
     headphones: call<undefined, NamedDevice[]>(),
     /** These devices have just been unplugged. */
     onSoundDevicesPulled: event<NamedDevice[]>(),

@@ -3,7 +3,7 @@
 import { accessSync, constants, readFileSync, realpathSync, statSync } from 'node:fs';
 import { basename, delimiter, join } from 'node:path';
 
-/** Google Chrome is used only where there is no Chromium. */
+/** Google Chrome is used only where no Chromium can open the Studio. */
 const NAMES = [
   ['chromium', 'chromium-browser'],
   ['google-chrome-stable', 'google-chrome'],

@@ -17,7 +17,7 @@ export type Player = { stop: () => void };
 export type SoundServer = {
   address: string;
   /**
-   * A microphone that hears one tone at half of full scale. With `near`, it hears these outputs in its place, and what is
+   * A microphone that hears one tone at half of full scale. With `near`, it hears these outputs instead, and what is
    * played on its own output, "… room". The first microphone is the default.
    */
   addMicrophone: (name: string, options?: { hertz?: number; near?: readonly string[] }) => Pluggable;

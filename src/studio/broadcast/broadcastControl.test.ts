@@ -759,7 +759,7 @@ describe('the watchdog', () => {
     expect([studio.state().veroStreamId, ...statuses(studio)]).toEqual(['stream-1', 'VERO', 'VERO']);
   });
 
-  describe('own servers to which the service gives its own ids', () => {
+  describe("the operator's own servers, to which the service gives other ids", () => {
     const CONNECTING = { id: '77', status: 'connecting' };
     const refuse = ({ hear }: TestBroadcast, destinationName: string, destinationId = '77') =>
       hear((socket) =>

@@ -74,7 +74,7 @@ test.each<{
   { says: 'it has ended', p1: { status: 'ended' }, opens: ['p2', 'p2'] },
   ...REFUSED_FOR_GOOD.map((p1) => ({ says: `it is gone (${p1})`, p1, opens: ['p2', 'p2'] as [string, string] })),
   { says: 'never anything about it', p1: 0, opens: ['p2', 'p2'] },
-])('a start after which the service says: $says', async ({ w1, p1 = {}, lasts, system = 'varbinar', opens }) => {
+])('after a start, the service says: $says', async ({ w1, p1 = {}, lasts, system = 'varbinar', opens }) => {
   const kept = new Map<string, string>();
   const before = createTestProduction({}, {}, kept);
   await pass(0);

@@ -156,7 +156,8 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
       const fitting = inShow.length > 0 ? inShow : meant;
       const ids = fitting.map((one) => one.id);
       if (type === 'destination_slow') tellSlow(shownName, ids);
-      // If several own servers fit, nobody knows which of them is meant. A healthy one must not count as failed.
+      // If several of the operator's own servers fit, nobody knows which is meant. A healthy one must not
+      // count as failed.
       const isClear = fitting.length === 1 || fitting.some((one) => one.type !== 'rtmp');
       if (status && isClear) setStatus(ids, status, message);
     },

@@ -155,7 +155,7 @@ export const createDevices = ({
       () => {},
     );
   const stopHearingHost = [host?.onSoundDevicesPulled?.(notePulled), host?.onSoundDevicesChanged?.(refreshDevices)];
-  /** Nobody waits any more for an output that was unplugged while the operator heard something. */
+  /** Studio waits for an unplugged output only while the operator has something to hear. */
   const stopFollowingUse = watch(store, isOutputInUse, (isInUse) => {
     const { speakers, selectedSpeakerId } = store.getState();
     if (!isInUse && !isListed(speakers, selectedSpeakerId)) void refreshDevices();

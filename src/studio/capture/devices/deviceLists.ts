@@ -135,8 +135,9 @@ type Preferred = {
 };
 
 /**
- * If the operator has chosen no output, this is the system's default. While they hear something, an unplugged output is
- * waited for, or the room could hear it from another one. With "Monitor" on, it does not follow a new default either.
+ * If the operator has chosen no output, this is the system's default. While they have something to hear, Studio waits
+ * for an unplugged output: on another one, the room could hear it. With "Monitor" on, it does not follow a new default
+ * either.
  */
 const pickSpeakerId = (state: StudioState, speakers: readonly DeviceEntry[], preferred: Preferred): string => {
   const { selectedSpeakerId, monitoringEnabled } = state;

@@ -35,7 +35,7 @@ test.each([
   { payload: { externalId: '77', platform: 'rtmp' }, matches: false },
   { payload: { platform: 'Custom RTMP', destinationId: '77' }, matches: false },
   { payload: { platform: 'YouTube', destinationName: 'Hall' }, matches: false },
-])('$payload names an own server: $matches', ({ payload, matches }) => {
+])("$payload names the operator's own server: $matches", ({ payload, matches }) => {
   expect(destinationMatchesRef(rtmpDestination({ name: 'Hall' }), extractDestinationRef(payload))).toBe(matches);
 });
 

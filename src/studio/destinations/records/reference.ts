@@ -71,7 +71,8 @@ export const destinationMatchesRef = (destination: DestinationRecord, reference:
     if (!isNamedOtherwise) return false;
   }
   const wantedName = destinationName || name;
-  // The service calls an own server "Custom RTMP", and may give it an id. With its name, it is recognized all the same.
+  // The service calls the operator's own servers "Custom RTMP", and may give them ids that only it knows. Their names
+  // still tell which one is meant.
   const hasPlatformAndName = Boolean(platform && wantedName);
   if (externalId && (destination.externalId || !hasPlatformAndName)) return same(destination.externalId, externalId);
 

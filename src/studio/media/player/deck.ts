@@ -19,7 +19,7 @@ let silence: AudioContext | undefined;
  * audio graph. This one has no output.
  */
 export const silentGraph = (): AudioContext => {
-  silence ??= new AudioContext({ sinkId: { type: 'none' } } as AudioContextOptions);
+  silence ??= new AudioContext({ sinkId: { type: 'none' } });
   return silence;
 };
 /** The graph to which spare elements are tied, if there are any. */

@@ -77,9 +77,9 @@ export const followMissed = ({ store, onAir, hearing, groups, mix, inputs, notic
       const input = inputs.get(name);
       if (relayOfChannel(away, name) || (input && relayOfChannel(unheard, name))) return name;
       if (input && type === 'daw-audio') playedDaws.add(name);
-      // A source that is only on Preview has no audience.
       const isDead = input && name === MICROPHONE_CHANNEL && mix.levels.silentMs(input) >= DEAD_AFTER_MS;
       const isSilent = isDead || !input?.isProducing();
+      // A source that is only on Preview has no audience.
       if (input) return isSilent && mix.heard.getState()[name]?.isInPreview === false ? name : [];
       return error !== undefined && (type !== 'daw-audio' || playedDaws.has(name)) ? name : [];
     });
