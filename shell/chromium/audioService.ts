@@ -11,9 +11,10 @@ const isAudioService = (id: number): boolean => {
 };
 
 /**
- * The browser's audio service connects to the sound server only once. After the sound server restarts, the service
- * finds no devices until it is restarted, too. The browser starts it again as soon as it needs it.
+ * To find devices, the browser's audio service connects to the sound server only once. After the sound server restarts,
+ * the service finds none until it is restarted, too, even if it plays something there. The browser starts it again as
+ * soon as it needs it.
  */
-export const endAudioServiceUnless = (isConnected: (processId: number) => boolean): void => {
-  for (const id of ownProcesses().filter(isAudioService)) if (!isConnected(id)) process.kill(id);
+export const endAudioService = (): void => {
+  for (const id of ownProcesses().filter(isAudioService)) process.kill(id);
 };

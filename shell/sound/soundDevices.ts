@@ -1,4 +1,4 @@
-import { endAudioServiceUnless } from '../chromium/audioService';
+import { endAudioService } from '../chromium/audioService';
 import { descendsFrom } from '../processes/processes';
 import { isHeadphones, isMonitor, parseServed, processOf, type Served } from './served';
 import { askSoundServer, followSoundServer, oneAtATime } from './soundServer';
@@ -82,10 +82,7 @@ export const watchSoundDevices = ({ browserProcessId, pulled, changed }: Given) 
   const heard = async (news: string, isNewServer = false) => {
     const mayBeNewServer = news === '';
     if (mayBeNewServer) {
-      const clients = await askSoundServer('list', 'clients').then(parseServed, () => []);
-      const connected = clients.map(({ property }) => Number(property('application.process.id')));
-      // To play something, the service connects to a new server, too, but it lists no devices there.
-      endAudioServiceUnless((id) => !isNewServer && connected.includes(id));
+      if (isNewServer) endAudioService();
       findStrays = createStrayFinder();
       // Until the browser has started the service again, it may list no devices.
       setTimeout(changed, AUDIO_SERVICE_STARTS_MS).unref();

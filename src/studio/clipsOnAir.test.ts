@@ -212,8 +212,11 @@ test('on two screens, viewers only hear a film that was set to "Sound only" on P
   expect(studio.onAir.getState().composition.mediaSources.map(mediaVisibilityMode)).toEqual(['playing']);
 });
 
-test('a film that an earlier version saved as "Sound only" is not seen when it plays again', async () => {
-  const saved = { ...film({ onEnd: 'hide' }), stageHidden: true };
+test.each([
+  ['is only heard when it plays again', true, 'playing'],
+  ['is seen when it plays again if it has no sound', false, 'on'],
+])('a film that was hidden when an earlier version saved it %s', async (_what, hasAudio, mode) => {
+  const saved = { ...film({ onEnd: 'hide' }), metadata: { ...metadataOf(60), hasAudio }, stageHidden: true };
   const scenes = restoreScenes([{ id: 'first', name: 'First', composition: { mediaSources: [saved] } }], {});
   const studio = openStudio('single', scenes[0]?.composition.mediaSources ?? [], { scenes, activeScene: 'first' });
   await studio.take();
@@ -221,7 +224,7 @@ test('a film that an earlier version saved as "Sound only" is not seen when it p
   studio.end('film');
   studio.send('film', { type: 'play' });
   expect(studio.playing()).toEqual(['film']);
-  expect(studio.store.getState().mediaSources.map(mediaVisibilityMode)).toEqual(['playing']);
+  expect(studio.store.getState().mediaSources.map(mediaVisibilityMode)).toEqual([mode]);
 });
 
 test.each(MODES)('%s: a film whose picture was hidden while it played is seen the next time', async (mode) => {

@@ -153,7 +153,7 @@ export const restoreMediaSources = (saved: unknown): MediaSource[] =>
         ...flagsOf(source),
         kind: kind === 'audio' ? 'audio' : 'video',
         // Earlier versions had no mark of its own for "Sound only".
-        isSoundOnly: isSoundOnly ?? (stageHidden === true && kind !== 'audio' && !playsOnce),
+        isSoundOnly: isSoundOnly ?? (stageHidden === true && kind !== 'audio' && metadata.hasAudio && !playsOnce),
         metadata,
         settings: normalizeMediaPlaybackSettings(source.settings),
         filters: normalizeFilterList(source.filters),

@@ -14,6 +14,8 @@ const SILENT: Level = { level: 0, peak: 0 };
  * zeros.
  */
 const ADDED_NOISE = 0.000025;
+/** A microphone that works gives some noise by then, which may be as faint in a quiet room. */
+const NOISE_WITHIN_MS = 1000;
 
 type Needle = { state: MeterState; amplitude: number; movedAt: number };
 type ChannelMeter = { needles: [Needle, Needle]; activity: number; peakActivity: number };
@@ -28,14 +30,23 @@ const move = (needle: Needle): MeterState => {
 };
 
 /**
+ * Since when an input has given only zeros, apart from added noise. Without a value, it has not; infinity means that it has
+ * given a sound.
+ */
+const silentFrom = (level: number, since: number | undefined, now: number): number | undefined => {
+  if (level > ADDED_NOISE || since === Number.POSITIVE_INFINITY) return Number.POSITIVE_INFINITY;
+  if (level === 0) return since ?? now;
+  return since !== undefined && now - since >= NOISE_WITHIN_MS ? since : undefined;
+};
+
+/**
  * The levels of all channels, kept outside the state. They are measured 25 times a second and move on at every read, so
  * a meter moves smoothly. A channel's level is taken after its fader but before its mute, so the operator sees what
  * would be heard.
  */
 export const createLevels = (faderGainOf: (channel: string) => number) => {
   let meters = new Map<string, ChannelMeter>();
-  /** When each input was first measured, until it gives its first sound. */
-  const silentSince = new WeakMap<SoundInput, number>();
+  const silentSince = new WeakMap<SoundInput, number | undefined>();
 
   const measure = (engine: MixerEngine) => {
     const measured = new Map<string, ChannelMeter>();
@@ -53,8 +64,7 @@ export const createLevels = (faderGainOf: (channel: string) => number) => {
       if (!input.isProducing()) continue;
       const sides = measure();
       const boost = type === 'microphone' ? micInputBoost : 1;
-      const hasSound = Math.max(...sides) / boost > ADDED_NOISE;
-      silentSince.set(input, hasSound ? Number.POSITIVE_INFINITY : (silentSince.get(input) ?? performance.now()));
+      silentSince.set(input, silentFrom(Math.max(...sides) / boost, silentSince.get(input), performance.now()));
       note(name, sides, faderGainOf(name), boost);
     }
     note(MASTER_CHANNEL, engine.master.measure(), 1);
@@ -82,7 +92,7 @@ export const createLevels = (faderGainOf: (channel: string) => number) => {
     },
     /** The input's root mean square before the fader; 0 for mere noise. */
     activity: (channel: string): number => meters.get(channel)?.activity ?? 0,
-    /** For how long an input has been open without any sound or noise of its own; negative once it has given some. */
+    /** For how long an input has given no sound or noise of its own since it was opened; negative if it has given some. */
     silentMs: (input: SoundInput): number => performance.now() - (silentSince.get(input) ?? Number.POSITIVE_INFINITY),
     /** The highest activity since the last call. */
     takePeakActivity: (channel: string): number => {
