@@ -69,7 +69,6 @@ test('a guest goes to Vero like a camera, is muted once the service agrees, and 
   const card = page.getByRole('article', { name: 'Ada' });
   // She has muted herself. The operator cannot open her microphone, and does not mute her as well.
   await ada.change({ hasMicrophone: false });
-  await card.getByText('On Vero, not heard').waitFor();
   await card.getByRole('button', { name: 'Restore audio for Ada' }).click();
   await ada.change({ hasMicrophone: true });
   await card.getByRole('button', { name: 'Mute audio for Ada' }).waitFor();

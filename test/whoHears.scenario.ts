@@ -193,4 +193,6 @@ test('viewers hear whoever was let in and shown, on two screens and on one, unti
   await page.getByRole('button', { name: 'Bring Ben into the picture' }).click();
   await expectCard('Ben', 'On Vero');
   await viewersHear('ada ben');
+  await ben.guest.change({ hasMicrophone: false });
+  await expectCard('Ben', 'On Vero, not heard');
 });

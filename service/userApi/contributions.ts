@@ -46,8 +46,7 @@ export const contributionRoutes = ({
       if (invites.isForWebinar(code))
         return page(
           'You are invited to a webinar',
-          `<p>${beginningOf(productions.find(invites.findByCode(code).productionId))}</p>
-<p>Join from the terminal: <code>npm run service -- guest</code>, followed by the address of this page and your name.</p>`,
+          `<p>${beginningOf(productions.find(invites.findByCode(code).productionId))} Join from the terminal: <code>npm run service -- guest</code>, followed by the address of this page and your name.</p>`,
         );
       return page(
         'You are invited to a broadcast',
