@@ -93,13 +93,13 @@ test.each<Given & { where: string; says: RegExp }>([
 });
 
 test.each([
-  { version: '12.22.9', says: /needs Node.js 20.19.* This is 12.22.9.*nodejs.org/ },
-  { version: '20.18.3', says: /needs Node.js/ },
-  { version: '20.19.0', says: /^$/ },
-  { version: '22.11.0', says: /needs Node.js/ },
-  { version: '24.0.0', says: /^$/ },
-  { version: '12.22.9', platform: 'darwin', says: /^Studio runs on Linux only\.\n$/ },
-])('npm start on $platform with Node.js $version', ({ version, platform = 'linux', says }) => {
+  { platform: 'linux', version: '12.22.9', says: /needs Node.js 20.19.* This is 12.22.9.*nodejs.org/ },
+  { platform: 'linux', version: '20.18.3', says: /needs Node.js/ },
+  { platform: 'linux', version: '20.19.0', says: /^$/ },
+  { platform: 'linux', version: '22.11.0', says: /needs Node.js/ },
+  { platform: 'linux', version: '24.0.0', says: /^$/ },
+  { platform: 'darwin', version: '12.22.9', says: /^Studio runs on Linux only\.\n$/ },
+])('npm start on $platform with Node.js $version', ({ platform, version, says }) => {
   const code = `
     Object.defineProperty(process, 'platform', { value: '${platform}' });
     Object.defineProperty(process, 'versions', { value: { node: '${version}' } });
