@@ -3,13 +3,8 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { existsSync, readdirSync, readFileSync, readlinkSync, realpathSync, statSync } from 'node:fs';
 import { delimiter, join, resolve } from 'node:path';
+import './checkSystem.cjs';
 import { findChromium, isOnlySnap } from '../shell/chromium/findChromium.mjs';
-
-const [major = 0, minor = 0] = process.versions.node.split('.').map(Number);
-if (!(major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19))) {
-  console.error(`Studio needs Node.js 20.19, or 22.12 or newer. This is ${process.versions.node}.`);
-  process.exit(1);
-}
 
 export const appFolder = join(import.meta.dirname, '..');
 process.chdir(appFolder);
@@ -66,6 +61,13 @@ const run = (command, given, env) => {
   return status === 0;
 };
 
+/** With sudo, Studio would have root's scenes and accounts, and build files that the owner of this folder cannot replace. */
+const needNoSudo = () => {
+  if (process.getuid?.() !== 0 || !process.env.SUDO_USER || statSync(appFolder).uid === 0) return;
+  console.error('All programs are installed. Now run the same command without sudo.');
+  process.exit(1);
+};
+
 /** @param {Record<string, string>} programs */
 export const needPrograms = (programs) => {
   const complaint = 'chromium' in programs ? chromiumComplaint() : '';
@@ -84,7 +86,7 @@ export const needPrograms = (programs) => {
     return run('apt-get', ['update', '-q'], quiet) && run('apt-get', ['-q', '-y', ...install], quiet);
   };
   const areInstalled = missing.length === 0 || installAll();
-  if (areInstalled && !isSnap) return;
+  if (areInstalled && !isSnap) return needNoSudo();
   if (complaint) console.error(complaint);
   if (areInstalled) process.exit(1);
   console.error(

@@ -7,10 +7,16 @@ import { expect, onTestFinished, test } from 'vitest';
 const ENVIRONMENT = join(import.meta.dirname, 'environment.mjs');
 const SNAP = 'exec /snap/bin/chromium "$@"';
 
-type Given = { programs: Record<string, string>; isRoot?: boolean; system?: string };
+type Given = {
+  programs: Record<string, string>;
+  isRoot?: boolean;
+  system?: string;
+  /** For a root who is there through sudo: the user id of whoever owns the clone. */
+  sudoInCloneOf?: number;
+};
 
 /** Asks for Chromium and PulseAudio where only these programs are installed. They write down how they are called. */
-const ask = ({ programs, isRoot = false, system = 'debian' }: Given) => {
+const ask = ({ programs, isRoot = false, system = 'debian', sudoInCloneOf }: Given) => {
   const folder = mkdtempSync(join(tmpdir(), 'varnelo-programs-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   for (const [name, script] of Object.entries(programs)) {
@@ -20,16 +26,19 @@ const ask = ({ programs, isRoot = false, system = 'debian' }: Given) => {
   const code = `
     import fs from 'node:fs';
     import { syncBuiltinESMExports } from 'node:module';
-    const { readFileSync } = fs;
+    const { readFileSync, statSync } = fs;
     fs.readFileSync = (file, ...given) =>
       file === '/etc/os-release' ? 'NAME=${system}\\nID=${system}\\n' : readFileSync(file, ...given);
+    fs.statSync = (path, ...given) =>
+      path === ${JSON.stringify(join(import.meta.dirname, '..'))} ? { uid: ${sudoInCloneOf} } : statSync(path, ...given);
     syncBuiltinESMExports();
     const { needPrograms } = await import(${JSON.stringify(ENVIRONMENT)});
     process.getuid = () => ${isRoot ? 0 : 1000};
     needPrograms({ chromium: 'chromium', pulseaudio: 'pulseaudio' });
     console.log('all there');`;
   const given = ['--input-type=module', '-e', code];
-  const { stdout, stderr } = spawnSync(process.execPath, given, { env: { PATH: folder }, encoding: 'utf8' });
+  const env = { PATH: folder, ...(sudoInCloneOf !== undefined && { SUDO_USER: 'ines' }) };
+  const { stdout, stderr } = spawnSync(process.execPath, given, { env, encoding: 'utf8' });
   return stdout + stderr;
 };
 
@@ -44,6 +53,12 @@ test('without root it prints a command that asks before it installs, and removes
 test('as root it installs by itself, and removes nothing', () => {
   const said = ask({ programs: apt, isRoot: true });
   expect(said).toMatch(/apt-get -q -y install --no-remove .*chromium pulseaudio\n.*all there/s);
+});
+
+test('with sudo it installs, and goes on only in a clone that belongs to root', () => {
+  const given = { programs: apt, isRoot: true };
+  expect(ask({ ...given, sudoInCloneOf: 1000 })).toMatch(/apt-get -q -y install .*without sudo\.\n$/s);
+  expect(ask({ ...given, sudoInCloneOf: 0 })).toMatch(/apt-get -q -y install .*all there\n$/s);
 });
 
 test.each<Given & { where: string; says: RegExp }>([
@@ -75,4 +90,19 @@ test.each<Given & { where: string; says: RegExp }>([
   { where: 'there is no apt-get', programs: { chromium: '' }, says: /^(?!.*apt-get).*called pulseaudio/s },
 ])('where $where, it asks only for programs that help', ({ says, ...given }) => {
   expect(ask(given)).toMatch(says);
+});
+
+test.each([
+  { platform: 'linux', version: '12.22.9', says: /needs Node.js 20.19.* This is 12.22.9.*nodejs.org/ },
+  { platform: 'linux', version: '20.18.3', says: /needs Node.js/ },
+  { platform: 'linux', version: '20.19.0', says: /^$/ },
+  { platform: 'linux', version: '22.11.0', says: /needs Node.js/ },
+  { platform: 'linux', version: '24.0.0', says: /^$/ },
+  { platform: 'darwin', version: '12.22.9', says: /^Studio runs on Linux only\.\n$/ },
+])('npm start on $platform with Node.js $version', ({ platform, version, says }) => {
+  const code = `
+    Object.defineProperty(process, 'platform', { value: '${platform}' });
+    Object.defineProperty(process, 'versions', { value: { node: '${version}' } });
+    require('./scripts/checkSystem.cjs');`;
+  expect(spawnSync(process.execPath, ['-e', code], { encoding: 'utf8' }).stderr).toMatch(says);
 });

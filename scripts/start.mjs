@@ -21,6 +21,10 @@ if (process.env.XDG_SESSION_TYPE === 'wayland')
   console.log(
     'On this Wayland desktop, only windows of X11 programs can be shared. To share everything, sign in to an Xorg session.',
   );
+if (!hasDisplay)
+  console.log(
+    "No display found. Studio opens on a virtual one, where nobody sees it. To use Studio, run npm start in a terminal on the computer's own desktop.",
+  );
 needPrograms({ ...TO_RUN, ...(hasDisplay ? {} : FOR_A_VIRTUAL_DISPLAY) });
 needPackages();
 nameMissingFonts();
@@ -34,7 +38,7 @@ environment.VARNELO_LOCAL_RELAY_URL ??= `http://${environment.VARNELO_LOCAL_HOST
 await (await import('./build.mjs')).needBuild();
 if (!hasDisplay) {
   environment.DISPLAY = await startVirtualDisplay();
-  console.log(`No display found. Opening Studio on the virtual display ${environment.DISPLAY}.`);
+  console.log(`Opening Studio on the virtual display ${environment.DISPLAY}.`);
 }
 
 // Neither Ctrl+C nor closing the terminal ends it directly: the Studio still needs it to end a show.

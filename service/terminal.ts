@@ -38,9 +38,10 @@ const explainAccounts = async (accounts: Accounts): Promise<void> => {
   if (!first) {
     const { account, password } = await createReadyAccount(accounts);
     console.log(`Or sign in with this new account: ${account.email}, password ${password}`);
-  } else if (others.length === 0) {
+  } else {
+    const whose = others.length === 0 ? `as ${first.email}` : 'with your own account';
     console.log(
-      `Or sign in as ${first.email}. If you do not know the password, choose "Forgot password?": a new one appears here.`,
+      `Or sign in ${whose}. If you do not know the password, choose "Forgot password?": a new one appears here.`,
     );
   }
   console.log('To try things out, run "npm run service --" with:');

@@ -29,7 +29,7 @@ test('a newcomer registers, is still signed in after a restart, and can sign out
   await page.getByRole('checkbox').check();
   await service.loseAnswer({ path: 'auth/register', times: 1 });
   await page.getByRole('button', { name: 'Create account' }).click();
-  await page.getByText('The VarNelo server cannot be reached.').waitFor();
+  await page.getByText('The service on this computer cannot be reached.').waitFor();
   await page.getByRole('button', { name: 'Create account' }).click();
   await page.getByRole('heading', { name: 'Enter your code' }).waitFor();
   await page.getByLabel('Verification code digit 1').fill(await service.nextCode('ines@pier9.example'));

@@ -21,6 +21,8 @@ export type ApiAnswer = {
 };
 
 const UNREACHABLE = 'The VarNelo server cannot be reached. Check your internet connection and try again.';
+const NOT_RUNNING =
+  'The service on this computer cannot be reached. Look in the terminal for the reason, then start Studio again.';
 const TIMED_OUT = 'The VarNelo server did not answer in time. Please try again.';
 const CANCELLED = 'The request was cancelled.';
 const INTERCEPTED = 'This network wants you to sign in first. Open your browser, sign in, then try again.';
@@ -107,7 +109,9 @@ export const request = async (address: string, given: Given): Promise<ApiAnswer>
   } catch (cause) {
     if (cause instanceof ApiFailure) throw cause;
     if (ending.signal.aborted) throw new ApiFailure(String(ending.signal.reason), { cause });
-    throw new ApiFailure(isUntrusted(cause) ? NOT_TRUSTED : UNREACHABLE, { cause });
+    if (isUntrusted(cause)) throw new ApiFailure(NOT_TRUSTED, { cause });
+    const isOnThisComputer = new URL(address).hostname === '127.0.0.1';
+    throw new ApiFailure(isOnThisComputer ? NOT_RUNNING : UNREACHABLE, { cause });
   } finally {
     clearTimeout(timer);
     signal?.removeEventListener('abort', cancel);

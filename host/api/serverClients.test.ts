@@ -136,11 +136,12 @@ test.each([
   { code: 'DEPTH_ZERO_SELF_SIGNED_CERT', shown: 'could not prove who it is. If this network has a sign-in page' },
   { code: 'ERR_TLS_CERT_ALTNAME_INVALID', shown: 'could not prove who it is. If this network has a sign-in page' },
   { code: 'CERT_HAS_EXPIRED', shown: 'cannot be reached' },
-  { code: 'ECONNREFUSED', shown: 'cannot be reached' },
-])('a connection that fails with $code says "$shown"', async ({ code, shown }) => {
+  { code: 'ECONNREFUSED', shown: 'Look in the terminal' },
+  { code: 'ECONNREFUSED', shown: 'Check your internet connection', env: { VARNELO_ENV: 'production' } },
+])('a connection that fails with $code says "$shown"', async ({ code, shown, env }) => {
   const fetching = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('fetch failed', { cause: { code } }));
   onTestFinished(() => fetching.mockRestore());
-  await expect(server.clients().userAxios('things')).rejects.toThrow(shown);
+  await expect(server.clients(env).userAxios('things')).rejects.toThrow(shown);
 });
 
 test.each([

@@ -51,9 +51,10 @@ const server = createServer(async (request, response) => {
 });
 server.on('error', (error: NodeJS.ErrnoException) => {
   const isTaken = error.code === 'EADDRINUSE';
+  const port = env.VARNELO_BROWSER_PORT || PORT;
   console.error(
     isTaken
-      ? `Port ${env.VARNELO_BROWSER_PORT || PORT} is taken by another program. End it, then run this command again.`
+      ? `Port ${port} is taken. If Studio is already served there, open http://127.0.0.1:${port}. If not, end the program that uses this port, then run this command again.`
       : `The pages of Studio cannot be served: ${error.message}`,
   );
   process.exit(1);

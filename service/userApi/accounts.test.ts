@@ -204,6 +204,15 @@ test('a forgotten password is replaced only once the new one is used, and nobody
   expect((await signIn(sent)).status).toBe(200);
 });
 
+test('only the terminal says that nobody has the address for which a new password is wanted', async () => {
+  await register();
+  const ask = async (email: string) => (await service.user('POST', 'auth/reset-password', { email })).body;
+  const answer = await ask(MARA.email);
+  expect(service.printed()).not.toContain('no account');
+  expect(await ask('maria@example.org')).toEqual(answer);
+  expect(service.printed()).toContain('no account here has that address');
+});
+
 test('a new phone number and a new e-mail address wait for their codes', async () => {
   const { accessToken, userId } = (await service.steer('accounts', { email: 'op@example.org' })).body;
   let token = String(accessToken);

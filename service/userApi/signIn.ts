@@ -64,7 +64,7 @@ export const signInRoutes = (services: UserServices): Routes => {
       return { message: 'Your password has been changed.' };
     },
 
-    // An unknown address gets the same answer, so that nobody can find out who has an account.
+    // An unknown address gets the same answer, so that nobody can find out who has an account. Only the terminal tells.
     'POST auth/reset-password': async ({ body }) => {
       const password = randomPassword();
       const passwordHash = await hashPassword(password);
@@ -76,6 +76,8 @@ export const signInRoutes = (services: UserServices): Routes => {
           text: 'Your new password, valid for one hour. Signing in with it replaces the old one:',
           code: password,
         });
+      } else {
+        console.log('A new password was requested, but no account here has that address.');
       }
       return { message: 'Password reset email sent.' };
     },
