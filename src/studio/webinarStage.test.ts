@@ -81,8 +81,13 @@ const openStage = async ({ setAside, guests = [], storage = createStorage() }: B
       ...state,
       relays: state.relays.map((relay) => (relay.id === `production:${id}` ? withFields(relay, fields) : relay)),
     }));
-  studio.world.showScreens = stage.showScreens;
+  studio.world.expectScreen = stage.expectScreen;
   await pass();
+  const tellOf = async (id: string, fields: object) => {
+    world.contributions = world.contributions.map((one) => (one.id === id ? { ...one, ...fields } : one));
+    world.changed('people');
+    await pass();
+  };
   return {
     ...studio,
     canvas,
@@ -102,6 +107,17 @@ const openStage = async ({ setAside, guests = [], storage = createStorage() }: B
         change(id, CAMERA);
       }
       await pass();
+    },
+    /** They ask to share their screen, and the host presses "Allow". */
+    allowScreenOf: async (id: string) => {
+      await tellOf(id, { shareRequestedAt: new Date().toISOString() });
+      world.answer({ action: 'approve', ids: [`share:production:${id}`] });
+      await pass();
+    },
+    shareScreenOf: async (id: string) => {
+      const sharePreview = { whepPreviewUrl: `https://media.test/${id}`, authorization: { token: 'token' } };
+      await tellOf(id, { sharing: true, sharePreview });
+      change(`${id}:share`, CAMERA);
     },
     leave: async (id: string) => {
       world.contributions = world.contributions.filter((one) => one.id !== id);
@@ -329,17 +345,13 @@ test('slides that were put aside stay there when the first scene is added and th
 });
 
 test("a guest's screen that was put aside stays there in the other scenes, too", async () => {
-  const { world, canvas, store, come, change, choose, picture } = await openStage();
+  const { canvas, store, come, shareScreenOf, choose, picture } = await openStage();
   const { createScene, setActiveScene } = canvas.actions;
   createScene('Talk');
   const talk = store.getState().activeScene;
   createScene('Questions');
   await come('ana');
-  const sharePreview = { whepPreviewUrl: 'https://media.test/ana', authorization: { token: 'token' } };
-  world.contributions = world.contributions.map((one) => ({ ...one, sharing: true, sharePreview }) as typeof one);
-  world.changed('people');
-  await pass();
-  change('ana:share', CAMERA);
+  await shareScreenOf('ana');
   const questions = store.getState().activeScene;
   for (const id of [talk, questions]) {
     setActiveScene(id);
@@ -351,20 +363,25 @@ test("a guest's screen that was put aside stays there in the other scenes, too",
 });
 
 test('a screen that the host allows is seen, although "All cameras" is on', async () => {
-  const { world, come, change, toggleGallery, picture } = await openStage();
+  const { come, toggleGallery, allowScreenOf, shareScreenOf, picture } = await openStage();
   await come('ana');
   toggleGallery();
-  const tell = async (fields: object) => {
-    world.contributions = world.contributions.map((one) => ({ ...one, ...fields }));
-    world.changed('people');
-    await pass();
-  };
-  await tell({ shareRequestedAt: new Date().toISOString() });
-  world.answer({ action: 'approve', ids: ['share:production:ana'] });
-  const sharePreview = { whepPreviewUrl: 'https://media.test/ana', authorization: { token: 'token' } };
-  await tell({ sharing: true, sharePreview });
-  change('ana:share', CAMERA);
+  await allowScreenOf('ana');
+  await shareScreenOf('ana');
   expect(picture().join()).toContain('screen');
+});
+
+test('to allow a screen does not bring back what the host has put aside', async () => {
+  const { store, come, choose, toggleGallery, allowScreenOf, picture } = await openStage();
+  await come('ana');
+  patch(store, { screenShares: [share('letters')] });
+  for (const press of [() => choose('gallery'), toggleGallery]) {
+    press();
+    await allowScreenOf('ana');
+    expect(names(picture())).toEqual(['desk', 'ana']);
+    choose('screen-only');
+    expect(names(picture())).toEqual(['letters']);
+  }
 });
 
 test.each(['picture', 'film'])('a scene with only a %s shows it, although somebody is on stage', async (kind) => {

@@ -52,6 +52,8 @@ export const runContribution = (given: Given, attempt: RunningAttempt, { contrib
     if (isMutedByHost(told) === isMuted) return;
     isMuted = !isMuted;
     sending.setMuted(isMuted);
+    // The host sees whether Studio is muted only by its reports.
+    report();
     addLog(`[contributor] host audio control changed to ${isMuted ? 'muted' : 'unmuted'}.`);
   };
   const report = keepReporting({

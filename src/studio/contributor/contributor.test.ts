@@ -33,6 +33,8 @@ const launch = (windowStorage = createWindowStorage()) => {
     asked: [] as string[],
     /** The service's record of Studio's part in the show. */
     told: { tallyState: 'idle' } as Told,
+    /** The status in Studio's last report. */
+    reported: '',
     answers: {} as Record<string, () => unknown>,
     /** Whether the media server accepts an offer, connects and can be reached. */
     media: { takes: true, connects: true, isThere: true },
@@ -88,7 +90,10 @@ const launch = (windowStorage = createWindowStorage()) => {
           supportedSources: ['camera'],
         })),
         joinContribution: call('join', () => ({ production, ...contribution(), ingest: { video: {} } })),
-        heartbeatContribution: call('heartbeat', contribution),
+        heartbeatContribution: (report: { status: string }) => {
+          world.reported = report.status;
+          return call('heartbeat', contribution)();
+        },
         disconnectContribution: call('disconnect', contribution),
         onJoinLink: (listener: typeof world.pushLink) => {
           world.pushLink = listener;
@@ -152,6 +157,8 @@ test('the host sees the picture, mutes it on the same connection, and the leave 
   studio.world.told = { tallyState: 'program', remoteAudioMuted: false };
   await studio.pass(2100);
   expect([studio.sound.enabled, studio.world.publications]).toEqual([true, 1]);
+  // The host reads it at once. Until then, they could not mute Studio again.
+  expect(studio.world.reported).toBe('vero');
 
   studio.world.answers.disconnect = () => new Promise(() => {});
   void studio.actions.disconnectProductionContribution();

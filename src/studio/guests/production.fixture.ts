@@ -71,7 +71,7 @@ export const createTestProduction = (
     log: [] as string[],
     landing: new Map<string, string>(),
     /** Called when the operator allows somebody to share their screen. */
-    showScreens: () => {},
+    expectScreen: () => {},
     nicknameAsked: null as { actionLabel: string; onReady: () => void } | null,
     /** Answers in a desktop notification. */
     answer: (given: Answer) => {
@@ -284,7 +284,7 @@ export const createTestProduction = (
     askForNickname: (request) => {
       world.nicknameAsked = request;
     },
-    showScreens: () => world.showScreens(),
+    expectScreen: () => world.expectScreen(),
     ring: async () => {
       world.rings += 1;
     },

@@ -90,6 +90,7 @@ export const createWebinar = (given: Given) => {
     stage: { choices: stage.choices, onStage: stage.onStage },
     folds: folds.store,
     tokenRenewed: chat.tokenRenewed,
+    expectScreen: stage.expectScreen,
     actions: {
       ...room.actions,
       ...chat.actions,

@@ -79,10 +79,8 @@ const videoTip = (name: string, byHost: boolean, byGuest: boolean): string => {
 /** The card shows the failure itself, so the promise needs no handling. */
 const onCard = (work: () => Promise<void>) => () => void work().catch(() => {});
 
-const isHeardByViewers = (
-  { channels }: Hearing,
-  { audioChannelName: name = '', contributorSelfMuted }: RelayRecord,
-): boolean => !contributorSelfMuted && channels[name]?.sends.includes(MASTER_BUS) === true && !isSilent(channels, name);
+const isHeardByViewers = ({ channels }: Hearing, name = ''): boolean =>
+  channels[name]?.sends.includes(MASTER_BUS) === true && !isSilent(channels, name);
 
 type CardProps = { relay: RelayRecord; pendingKey: string; run: Run };
 
@@ -156,7 +154,7 @@ export const GuestCard = ({ relay, pendingKey, run }: CardProps) => {
   const isMoving = useMovingPicture(relay) && !look.isCameraOff;
   const place = usePlace(relay);
   const hasViewers = useStudio((state) => showOf(state) !== undefined);
-  const isHeard = useStore(useSound().hearing, (hearing) => isHeardByViewers(hearing, relay));
+  const isHeard = useStore(useSound().hearing, (hearing) => isHeardByViewers(hearing, relay.audioChannelName));
   const { admissionError, removalError, tallyError, audioControlError, subscribeError } = relay;
   const unheard = useStudio((state) => hearingProblem(state, id));
   const error = admissionError || removalError || tallyError || audioControlError || subscribeError || unheard;
@@ -169,7 +167,7 @@ export const GuestCard = ({ relay, pendingKey, run }: CardProps) => {
         {isMoving ? (
           <SourcePicture sourceId={remoteLayerId(id)} isMirrored={look.isMirrored} />
         ) : (
-          <Absent relay={relay} isHeard={isHeard} />
+          <Absent relay={relay} isHeard={isHeard && !relay.contributorSelfMuted} />
         )}
         <GuestMutedBadge relay={relay} className="guest-card__muted" />
       </div>

@@ -11,7 +11,12 @@ test.each([
   { stage: 'preview', isHeard: true, hasViewers: false, says: 'In Preview' },
   { stage: 'hidden', isHeard: true, says: 'Heard, not in the picture' },
   { stage: 'hidden', isHeard: false, says: 'Backstage' },
-])('on $stage, heard by viewers: $isHeard, the card says "$says"', ({ hasViewers = true, says, ...given }) => {
-  const relay = { admissionStatus: 'approved', subscribeStatus: 'connected', status: 'receiving' } as RelayRecord;
-  expect(relayStatusLabel(relay, { ...given, hasViewers })).toBe(says);
+  { stage: 'program', isHeard: true, contributorSelfMuted: true, says: 'On Vero, not heard' },
+  { stage: 'hidden', isHeard: true, contributorSelfMuted: true, says: 'Muted, not in the picture' },
+  { stage: 'hidden', isHeard: false, contributorSelfMuted: true, says: 'Backstage' },
+])('on $stage, heard by viewers: $isHeard, the card says "$says"', (given) => {
+  const { stage, isHeard, hasViewers = true, contributorSelfMuted = false, says } = given;
+  const ready = { admissionStatus: 'approved', subscribeStatus: 'connected', status: 'receiving' } as const;
+  const relay = { ...ready, contributorSelfMuted } as RelayRecord;
+  expect(relayStatusLabel(relay, { stage, isHeard, hasViewers })).toBe(says);
 });

@@ -175,6 +175,13 @@ export const createStage = ({ store, settings, canvas, captured, clearWay, isRoo
     choices: choices.store,
     onStage,
     showScreens,
+    /**
+     * Makes room for the screen of a guest. If another one is off the stage, it stays there, and so does the new one: a
+     * screen layout brings back all of them.
+     */
+    expectScreen: () => {
+      if (!onStage.getState().isScreenShared) showScreens();
+    },
     /** Call this when the host's first camera has opened. Like switching it off and on later, that is no step of undo. */
     keepFirstCamera: () => {
       if (store.getState().system !== 'varbinar') return;
