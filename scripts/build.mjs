@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { appFolder, needClosedStudio } from './environment.mjs';
+import { appFolder, needClosedStudio, needOwnFiles } from './environment.mjs';
 
 const SOURCES = [
   'bridge',
@@ -83,6 +83,7 @@ const injectedScript = (entry, name, fileName) =>
 
 const buildAll = async () => {
   needClosedStudio();
+  needOwnFiles();
   const define = { __VARNELO_ENVIRONMENT__: JSON.stringify(environment) };
   const pages = build({ root: appFolder, logLevel: 'warn', define });
   await programs();

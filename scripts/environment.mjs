@@ -1,7 +1,16 @@
 /** Checks this computer, and installs missing programs and packages. Needs nothing but Node.js itself. */
 
 import { spawn, spawnSync } from 'node:child_process';
-import { existsSync, readdirSync, readFileSync, readlinkSync, realpathSync, statSync } from 'node:fs';
+import {
+  accessSync,
+  constants,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  realpathSync,
+  statSync,
+} from 'node:fs';
 import { delimiter, join, resolve } from 'node:path';
 import './checkSystem.cjs';
 import { findChromium, isOnlySnap } from '../shell/chromium/findChromium.mjs';
@@ -61,13 +70,6 @@ const run = (command, given, env) => {
   return status === 0;
 };
 
-/** With sudo, Studio would have root's scenes and accounts, and build files that the owner of this folder cannot replace. */
-const needNoSudo = () => {
-  if (process.getuid?.() !== 0 || !process.env.SUDO_USER || statSync(appFolder).uid === 0) return;
-  console.error('All programs are installed. Now run the same command without sudo.');
-  process.exit(1);
-};
-
 /** @param {Record<string, string>} programs */
 export const needPrograms = (programs) => {
   const complaint = 'chromium' in programs ? chromiumComplaint() : '';
@@ -86,7 +88,7 @@ export const needPrograms = (programs) => {
     return run('apt-get', ['update', '-q'], quiet) && run('apt-get', ['-q', '-y', ...install], quiet);
   };
   const areInstalled = missing.length === 0 || installAll();
-  if (areInstalled && !isSnap) return needNoSudo();
+  if (areInstalled && !isSnap) return;
   if (complaint) console.error(complaint);
   if (areInstalled) process.exit(1);
   console.error(
@@ -137,11 +139,38 @@ export const needClosedStudio = () => {
   process.exit(1);
 };
 
+/**
+ * With sudo, Studio would have root's scenes and accounts, and leave files here that the owner of this folder cannot
+ * replace.
+ */
+const needNoSudo = () => {
+  const { SUDO_UID, SUDO_USER } = process.env;
+  const owner = statSync(appFolder).uid;
+  if (process.getuid?.() !== 0 || owner === 0 || String(owner) !== SUDO_UID) return;
+  console.error(`Only installing programs needs root. Now run the same command as ${SUDO_USER}, without sudo.`);
+  process.exit(1);
+};
+
+/** Call it before replacing packages or the build. They belong to root if root has cloned or started Studio here. */
+export const needOwnFiles = () => {
+  try {
+    for (const folder of ['.', 'node_modules', 'build/host'])
+      if (existsSync(folder)) accessSync(folder, constants.W_OK);
+  } catch {
+    console.error(
+      `Studio cannot replace its files here, perhaps because they belong to root. To make them yours, run this as root, or with sudo:\n\n  chown -R ${process.getuid?.()} "${appFolder}"\n`,
+    );
+    process.exit(1);
+  }
+};
+
 export const needPackages = () => {
+  needNoSudo();
   const wanted = 'package-lock.json';
   const installed = 'node_modules/.package-lock.json';
   if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(wanted).mtimeMs) return;
   needClosedStudio();
+  needOwnFiles();
   console.log('Installing packages.');
   // Where NODE_ENV is "production", npm would leave out the packages that build the Studio.
   if (!run('npm', ['ci', '--include=dev', '--no-audit', '--no-fund'])) process.exit(1);

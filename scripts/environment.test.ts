@@ -11,7 +11,7 @@ type Given = {
   programs: Record<string, string>;
   isRoot?: boolean;
   system?: string;
-  /** For a root who is there through sudo: the user id of whoever owns the clone. */
+  /** For a root who is there through sudo, from the user with the id 1000: the id of whoever owns the clone. */
   sudoInCloneOf?: number;
 };
 
@@ -32,12 +32,13 @@ const ask = ({ programs, isRoot = false, system = 'debian', sudoInCloneOf }: Giv
     fs.statSync = (path, ...given) =>
       path === ${JSON.stringify(join(import.meta.dirname, '..'))} ? { uid: ${sudoInCloneOf} } : statSync(path, ...given);
     syncBuiltinESMExports();
-    const { needPrograms } = await import(${JSON.stringify(ENVIRONMENT)});
+    const { needPackages, needPrograms } = await import(${JSON.stringify(ENVIRONMENT)});
     process.getuid = () => ${isRoot ? 0 : 1000};
     needPrograms({ chromium: 'chromium', pulseaudio: 'pulseaudio' });
+    needPackages();
     console.log('all there');`;
   const given = ['--input-type=module', '-e', code];
-  const env = { PATH: folder, ...(sudoInCloneOf !== undefined && { SUDO_USER: 'ines' }) };
+  const env = { PATH: folder, ...(sudoInCloneOf !== undefined && { SUDO_UID: '1000', SUDO_USER: 'ines' }) };
   const { stdout, stderr } = spawnSync(process.execPath, given, { env, encoding: 'utf8' });
   return stdout + stderr;
 };
@@ -55,10 +56,13 @@ test('as root it installs by itself, and removes nothing', () => {
   expect(said).toMatch(/apt-get -q -y install --no-remove .*chromium pulseaudio\n.*all there/s);
 });
 
-test('with sudo it installs, and goes on only in a clone that belongs to root', () => {
-  const given = { programs: apt, isRoot: true };
-  expect(ask({ ...given, sudoInCloneOf: 1000 })).toMatch(/apt-get -q -y install .*without sudo\.\n$/s);
-  expect(ask({ ...given, sudoInCloneOf: 0 })).toMatch(/apt-get -q -y install .*all there\n$/s);
+test.each([
+  { owner: 1000, says: /apt-get -q -y install .*as ines, without sudo\.\n$/s },
+  { owner: 0, says: /apt-get -q -y install .*all there\n$/s },
+  // Without sudo, they could not start it there at all.
+  { owner: 1001, says: /apt-get -q -y install .*all there\n$/s },
+])('with sudo it installs, and goes on if the clone belongs to somebody else: $owner', ({ owner, says }) => {
+  expect(ask({ programs: apt, isRoot: true, sudoInCloneOf: owner })).toMatch(says);
 });
 
 test.each<Given & { where: string; says: RegExp }>([

@@ -1,5 +1,7 @@
 import type { Accounts } from './accounts/accounts';
 import { createReadyAccount } from './accounts/readyAccount';
+import { isTeam } from './accounts/team';
+import { isGuest } from './guests/account';
 import type { Service } from './service';
 import type { Settings } from './settings';
 import { receiveSuccessors, waitForTurn } from './turns';
@@ -34,7 +36,8 @@ const TO_TRY = [
  */
 const explainAccounts = async (accounts: Accounts): Promise<void> => {
   console.log('To register, choose "Create an account" in Studio. The code that it asks for appears here.');
-  const [first, ...others] = accounts.all();
+  // The commands below make accounts of their own, with which nobody signs in.
+  const [first, ...others] = accounts.all().filter((account) => !isTeam(account) && !isGuest(account));
   if (!first) {
     const { account, password } = await createReadyAccount(accounts);
     console.log(`Or sign in with this new account: ${account.email}, password ${password}`);

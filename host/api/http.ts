@@ -21,8 +21,9 @@ export type ApiAnswer = {
 };
 
 const UNREACHABLE = 'The VarNelo server cannot be reached. Check your internet connection and try again.';
+/** Does not advise anybody to restart the Studio: one lost answer leads here, even while a show is on air. */
 const NOT_RUNNING =
-  'The service on this computer cannot be reached. Look in the terminal for the reason, then start Studio again.';
+  'The service on this computer cannot be reached. Try again. If that does not help, look for the reason in the terminal from which you started Studio.';
 const TIMED_OUT = 'The VarNelo server did not answer in time. Please try again.';
 const CANCELLED = 'The request was cancelled.';
 const INTERCEPTED = 'This network wants you to sign in first. Open your browser, sign in, then try again.';
@@ -110,7 +111,8 @@ export const request = async (address: string, given: Given): Promise<ApiAnswer>
     if (cause instanceof ApiFailure) throw cause;
     if (ending.signal.aborted) throw new ApiFailure(String(ending.signal.reason), { cause });
     if (isUntrusted(cause)) throw new ApiFailure(NOT_TRUSTED, { cause });
-    const isOnThisComputer = new URL(address).hostname === '127.0.0.1';
+    // `VARNELO_LOCAL_HOST` gives the local service other addresses, but only that service is called without encryption.
+    const isOnThisComputer = new URL(address).protocol === 'http:';
     throw new ApiFailure(isOnThisComputer ? NOT_RUNNING : UNREACHABLE, { cause });
   } finally {
     clearTimeout(timer);

@@ -136,7 +136,8 @@ test.each([
   { code: 'DEPTH_ZERO_SELF_SIGNED_CERT', shown: 'could not prove who it is. If this network has a sign-in page' },
   { code: 'ERR_TLS_CERT_ALTNAME_INVALID', shown: 'could not prove who it is. If this network has a sign-in page' },
   { code: 'CERT_HAS_EXPIRED', shown: 'cannot be reached' },
-  { code: 'ECONNREFUSED', shown: 'Look in the terminal' },
+  { code: 'ECONNREFUSED', shown: 'look for the reason in the terminal' },
+  { code: 'ECONNREFUSED', shown: 'in the terminal', env: { VARNELO_ENV: 'local', VARNELO_LOCAL_HOST: '192.168.1.20' } },
   { code: 'ECONNREFUSED', shown: 'Check your internet connection', env: { VARNELO_ENV: 'production' } },
 ])('a connection that fails with $code says "$shown"', async ({ code, shown, env }) => {
   const fetching = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('fetch failed', { cause: { code } }));

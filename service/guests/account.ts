@@ -1,8 +1,10 @@
-import type { Accounts } from '../accounts/accounts';
+import type { Account, Accounts } from '../accounts/accounts';
 import { createReadyAccount } from '../accounts/readyAccount';
 import type { SignIns } from '../accounts/signIns';
 
 const EMAIL_DOMAIN = 'guests.varnelo.example';
+
+export const isGuest = ({ email }: Account): boolean => email.endsWith(`@${EMAIL_DOMAIN}`);
 
 /** Every guest has an account. The same name is the same person, whom a host may have removed. */
 export const signInGuest = async (accounts: Accounts, signIns: SignIns, name: string): Promise<string> => {
