@@ -5,7 +5,7 @@ import { createGuestLink, letIn } from './harness/guests';
 import { runtimeOf, take } from './harness/program';
 import { startService } from './harness/service';
 import { signIn, signOut, skipDeviceSetup } from './harness/signedIn';
-import { expectMaster, SILENT } from './harness/sound';
+import { expectMaster, removeInput, SILENT, strip } from './harness/sound';
 import { addText, chooseSourceKind, paintPicture } from './harness/sources';
 import { eventually, test } from './harness/studio';
 import { studioWindow } from './harness/windows';
@@ -151,7 +151,14 @@ test('a tab that is shared with its sound is heard on Vero', async ({ computer }
     voice.start();
   });
   await page.bringToFront();
-  await (await runtimeOf(page)).evaluate(({ actions }) => actions.startScreenShare(null));
+  const runtime = await runtimeOf(page);
+  await runtime.evaluate(({ actions }) => actions.startSystemAudio());
+  await strip(page, 'Computer sound').waitFor();
+  // The browser has not taken the operator to the shared tab. It never does so while the tab is shared already.
+  expect(computer.display.run('wmctrl', '-l')).toContain('VarNelo Vero');
+  await removeInput(page, 'Computer sound');
+
+  await runtime.evaluate(({ actions }) => actions.startScreenShare(null));
   await page.getByText('Screen · audio included').waitFor();
   await expectMaster(page, { 1800: SILENT });
   await take(page);

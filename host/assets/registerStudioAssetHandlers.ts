@@ -16,7 +16,7 @@ type Given = Pick<Shared, 'bridge' | 'chooseFile' | 'chooseFiles' | 'log' | 'pro
 };
 
 const CHOICE: FileChoice = {
-  title: 'Choose Scene Image Layer',
+  title: 'Choose Scene Image Layer (PNG, JPEG, WebP or GIF)',
   filter: { name: 'Images', extensions: IMAGE_FILE_EXTENSIONS },
 };
 

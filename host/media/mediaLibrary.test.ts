@@ -94,7 +94,7 @@ test('the page can choose, find and remember files; requests without a path are 
   expect(await call('choose-file', { kind: 'video' })).toMatchObject({ ok: false, canceled: true });
   expect(await call('choose-file')).toEqual({ ok: false, message: 'No dialog program was found.' });
   expect(asked.map(({ title, filter }) => [title, filter.extensions.includes('mp3')])).toEqual([
-    ['Choose an audio file', true],
+    ['Choose an audio file (MP3, OGG, AAC or WAV)', true],
     ['Choose a video file', false],
     ['Choose a video or audio file', true],
   ]);

@@ -18,7 +18,7 @@ const BOTH = { name: 'Media', extensions: [...VIDEO.extensions, ...AUDIO.extensi
 /** The dialog for a video source does not offer audio files, because they have no picture. */
 const choiceOf = (kind: MediaKind | undefined): FileChoice => {
   if (kind === 'video') return { title: 'Choose a video file', filter: VIDEO };
-  if (kind === 'audio') return { title: 'Choose an audio file', filter: AUDIO };
+  if (kind === 'audio') return { title: 'Choose an audio file (MP3, OGG, AAC or WAV)', filter: AUDIO };
   return { title: 'Choose a video or audio file', filter: BOTH, otherFilters: [VIDEO, AUDIO] };
 };
 

@@ -15,7 +15,7 @@ import { createFileChange } from './media/clips/otherFile';
 import { createRunningClips } from './media/clips/runningClips';
 import type { ClipPlayer, createClipPlayer } from './media/player/clipPlayer';
 import { createTakes } from './program/takes';
-import type { StudioState } from './runtime';
+import { createNotices, type StudioState } from './runtime';
 import { changeLayer, restoreScenes, serializeCanvas, withActiveSceneSaved } from './scenes';
 import { canvasWith } from './scenes/canvas.fixture';
 import { isSilent, type SoundInput } from './sound';
@@ -82,6 +82,7 @@ const openStudio = (mode: Mode, mediaSources: MediaSource[], fields: Partial<Stu
       reconcile: () => {},
     } as unknown as Parameters<typeof createRunningClips>[0]['mixer'],
     changeHistory: canvas.changeHistory,
+    notices: createNotices(store),
     addLog: () => {},
     isUnchanged: async () => true,
     takenOver: taken,

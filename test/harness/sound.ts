@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs';
 import type { Locator, Page } from 'playwright-core';
 import { cleanEnvironment } from './cleanEnvironment';
 import { runtimeOf } from './program';
+import { isPipeWire } from './soundDaemons';
 import { RECORDED_RATE, type SoundServer } from './soundServer';
 import { type Computer, eventually } from './studio';
 
@@ -191,7 +192,7 @@ export const expectMaster = (page: Page, tones: Record<number, number>) =>
   expectTones(() => recordMix(page, 0.5), tones);
 /** Beside PipeWire, the browser plays out of tune on a virtual output. */
 export const expectOutput = ({ record }: SoundServer, output: string, tones: Record<number, number>) =>
-  expectTones(() => record(output, 0.5), tones, detunedToneDb);
+  expectTones(() => record(output, 0.5), tones, isPipeWire ? detunedToneDb : toneDb);
 
 /** A key or a button of the mixer. */
 export const press = (page: Page, name: string) =>

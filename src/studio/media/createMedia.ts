@@ -50,6 +50,7 @@ export const createMedia = ({ store, host, program, notices, addLog, ...given }:
     ...given,
     store,
     program,
+    notices,
     addLog,
     isUnchanged: (filePath) => watcher.isUnchanged(filePath),
   });

@@ -15,10 +15,7 @@ const isSame = (...metadata: MediaSource['metadata'][]): boolean =>
 /** Keeps clips in step with their files: marks a clip whose file is gone, and reopens one whose file was rewritten. */
 export const followFiles = ({ clips, host }: Given) => {
   const lose = ({ id, missing }: MediaSource, filePath: string) => {
-    if (missing) return;
-    const error = missingMessage(filePath);
-    clips.stop(id, `: ${error}`);
-    clips.change(id, { missing: true, error });
+    if (!missing) clips.fail(id, missingMessage(filePath), { missing: true });
   };
   const read = async ({ id, kind }: MediaSource, filePath: string, isAnother: boolean) => {
     const check = await validateMediaFile(filePath, kind);

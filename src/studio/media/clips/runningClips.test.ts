@@ -7,6 +7,7 @@ import {
   normalizeMediaPlaybackSettings,
 } from '../../composition';
 import type { OnAir } from '../../program';
+import { createNotices } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import type { ClipPlayer, createClipPlayer } from '../player/clipPlayer';
 import type { TakenOver } from './clipsOnAir';
@@ -88,6 +89,7 @@ const openStudio = (mediaSources: MediaSource[], onVero: MediaSource[] = [], tak
       inputs: { set: () => {} },
       reconcile: () => {},
     } as unknown as Parameters<typeof createRunningClips>[0]['mixer'],
+    notices: createNotices(store),
     addLog: () => {},
     isUnchanged: async () => true,
     changeHistory: () => {},
@@ -300,6 +302,25 @@ test('a file that cannot be played says why; another one is played in its place'
   // A TAKE of the same film shows its own first picture.
   studio.opened.get('a')?.onTrack({} as MediaStreamTrack);
   expect(studio.tracks.get('a')).toBe(false);
+});
+
+test.each([
+  ['on Vero in a show', true, true, '“a” cannot be played'],
+  ['on Preview', false, true, undefined],
+  ['while nobody watches', true, false, undefined],
+])('a file that fails %s: on Vero %s, in a show %s, the notice is %s', (_when, isTaken, isVero, title) => {
+  const studio = studioWith(clip('a'));
+  const told = () => studio.store.getState().noticeModal?.title;
+  if (isTaken) studio.take();
+  patch(studio.store, { isVero });
+  studio.fail('a', 'Its disk is gone.', { missing: true });
+  expect(told()).toBe(title);
+  // Until the disk is back, Play changes nothing.
+  studio.send('a', { type: 'play' });
+  expect(told()).toBe(title);
+  studio.reopen('a', { missing: false, error: undefined });
+  studio.send('a', { type: 'play' });
+  expect(told()).toBeUndefined();
 });
 
 test('a clip has the same file and settings in all scenes, so choosing a scene changes nothing on Vero', () => {

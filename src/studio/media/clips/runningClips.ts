@@ -8,7 +8,14 @@ import {
 } from '../../composition';
 import type { Feeds } from '../../feeds';
 import type { Program } from '../../program';
-import { isBroadcasting, isHoldingWebinar, type StudioState, watchShowStart } from '../../runtime';
+import {
+  isAtWork,
+  isBroadcasting,
+  isHoldingWebinar,
+  type Notices,
+  type StudioState,
+  watchShowStart,
+} from '../../runtime';
 import {
   type Canvas,
   canvasesOf,
@@ -46,6 +53,7 @@ type Given = {
   feeds: Pick<Feeds, 'setTrack' | 'setResting'>;
   mixer: Sound['mixer'];
   changeHistory: Canvas['changeHistory'];
+  notices: Pick<Notices, 'showNoticeModal' | 'closeNoticeModal'>;
   addLog: (line: string) => void;
   /** Whether the file is still there, as it was when it was opened. */
   isUnchanged: (filePath: string) => Promise<boolean>;
@@ -68,6 +76,8 @@ const WAITING_OPEN_APART_MS = 1500;
 const hasSound = ({ kind, metadata }: MediaSource): boolean =>
   kind === 'audio' || normalizeMediaMetadata(metadata).hasAudio;
 
+const failureTitle = ({ name }: MediaSource): string => `“${name}” cannot be played`;
+
 const isInProduction = (production: Production, id: string): boolean =>
   canvasesOf(production).some((canvas) => findLayer(canvas, 'mediaSources', id) !== undefined);
 
@@ -85,6 +95,7 @@ export const createRunningClips = ({
   feeds,
   mixer,
   changeHistory,
+  notices,
   addLog,
   isUnchanged,
   takenOver,
@@ -141,6 +152,16 @@ export const createRunningClips = ({
     players.get(id)?.pause();
   };
 
+  /** Viewers may see or hear the clip now, so the operator need not look at its row to learn of this. */
+  const fail = (id: string, error: string, more: Pick<MediaSource, 'missing'> = {}) => {
+    const use = last.uses.get(id);
+    stop(id, `: ${error}`);
+    change(id, { ...more, error });
+    if (use?.audience !== 'everybody' || !isAtWork(store.getState())) return;
+    const text = more.missing ? error : `${error} Press Play to try again.`;
+    notices.showNoticeModal({ title: failureTitle(use.source), text });
+  };
+
   /** The clip shows its first frame until `due` settles. */
   const carryOut = (source: MediaSource, command: MediaCommand, due?: Promise<void>) => {
     const { id } = source;
@@ -194,6 +215,7 @@ export const createRunningClips = ({
       change(id, { error: undefined });
       openPlayers();
     }
+    if (isStart && !source.missing) notices.closeNoticeModal(failureTitle(source));
     const comesOnVero = isStart && isChosen && isOff(use) && openEye(use, command);
     carryOut(source, command, comesOnVero ? program.untilShown() : undefined);
     if (isStart && isChosen) clearWay(id);
@@ -210,9 +232,7 @@ export const createRunningClips = ({
       // If the file has gone or changed, `followFiles` deals with it.
       if (!(await isUnchanged(filePath)) || sourceOf(id)?.filePath !== filePath) return;
       if (players.retry(id)) return prepare();
-      const error = mediaErrorMessage(code, filePath);
-      stop(id, `: ${error}`);
-      change(id, { error });
+      fail(id, mediaErrorMessage(code, filePath));
     },
     onNotStarted: (id, message) => stop(id, ` could not start: ${message}`),
   });
@@ -408,7 +428,7 @@ export const createRunningClips = ({
     showsOnVero,
     clearWay,
     send,
-    stop,
+    fail,
     change,
     /** Also works for a clip that only Vero has, e.g. to let it loop. */
     setUp: (id: string, patch: Partial<MediaPlaybackSettings>) => {

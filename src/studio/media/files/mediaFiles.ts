@@ -85,7 +85,7 @@ export const codecMessage = (path: string): string => {
 };
 
 export const missingMessage = (path: string): string =>
-  `${mediaFileName(path)} is no longer at its saved location. Relink it to point this source at the file.`;
+  `${mediaFileName(path)} is no longer at its saved location. Relink it to point this source at the file. If its disk was unplugged, plug it in again, then press Play.`;
 
 /** "2.1 GB", "340 MB" or "12 KB"; empty for an unknown size. */
 export const formatFileSize = (bytes = 0): string => {

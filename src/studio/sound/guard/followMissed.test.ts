@@ -113,8 +113,7 @@ const openStudio = () => {
       patch(store, { absentGuests: [] });
       await vi.advanceTimersByTimeAsync(1000);
     },
-    words: () =>
-      store.getState().missed.map((one) => missedWords(one, { guests: [], channels: {} }, store.getState()).title),
+    words: () => store.getState().missed.map((one) => missedWords(one, { guests: [], channels: {} }, store.getState())),
     findGuest: async () => {
       silent.delete('guest:ada');
       await vi.advanceTimersByTimeAsync(2000);
@@ -282,7 +281,14 @@ test('a guest on air whose line has failed is missed for as long as they keep th
   await studio.dropGuest();
   expect([studio.told(), studio.words()]).toEqual([
     ['stopped guest:ada'],
-    ['“Ada” is no longer reaching the live broadcast'],
+    [
+      {
+        title: '“Ada” is not reaching the live broadcast',
+        text: expect.stringMatching(
+          / Ada's connection is lost\. If it does not come back by itself, ask them to join again\.$/,
+        ),
+      },
+    ],
   ]);
   await studio.giveUpPlace();
   expect([studio.told(), studio.lines.filter((line) => line.includes('restored'))]).toEqual([[], []]);

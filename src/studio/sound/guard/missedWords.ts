@@ -36,10 +36,12 @@ const wordsOfStopped = ([first, ...others]: readonly string[], channels: Channel
     if (channel?.type === 'daw-audio' && channel.error) return `In Sources: ${channel.error}.`;
     // A device that was unplugged has an error.
     if (channel && isMicLikeChannel(name, channel) && !channel.error)
-      return `“${source}” is muted on the device or in the computer's sound settings. Unmute it there.`;
-    return `The “${source}” source stopped producing audio (the track ended, disconnected, or was detached from the mixer).`;
+      return `“${source}” gives no sound. It may be muted on the device or in the computer's sound settings, or be the wrong input.`;
+    const stopped = `The “${source}” source stopped producing audio (the track ended, disconnected, or was detached from the mixer).`;
+    if (!guest) return stopped;
+    return `${stopped} ${source}'s connection is lost. If it does not come back by itself, ask them to join again.`;
   };
-  return { title: isAll ? nothing : `“${source}” is no longer reaching the ${place}`, text: reason() };
+  return { title: isAll ? nothing : `“${source}” is not reaching the ${place}`, text: reason() };
 };
 
 const wordsOfMutedMic = (channels: Channels): MissedWords => {

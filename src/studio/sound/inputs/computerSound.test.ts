@@ -77,6 +77,25 @@ test('sound that a browser has stopped sharing can be started again, as it was',
   expect(channel()).toMatchObject({ sourceId: 'share 1', gain: 40, error: undefined });
 });
 
+test('in a browser, a webinar gets the sound that is shared with it, in place of that of the other production', async () => {
+  const shared: { id: string; readyState: string }[] = [];
+  const getDisplayMedia = async () => {
+    const stop = () => Object.assign(track, { readyState: 'ended' });
+    const track = Object.assign(new EventTarget(), { id: `share ${shared.length}`, readyState: 'live', stop });
+    shared.push(track);
+    const picture = { getSettings: () => ({ displaySurface: 'browser' }), stop: () => {} };
+    return { getVideoTracks: () => [picture], getAudioTracks: () => [track] };
+  };
+  const tools = createTools({ mediaDevices: { getDisplayMedia } as unknown as MediaDevices });
+  const { actions, tellState } = createComputerSound({ ...tools, capture: undefined });
+  await actions.startSystemAudio();
+  tools.store.update((state) => withSystem(state, 'varbinar'));
+  tellState();
+  await actions.startSystemAudio();
+  expect(tools.channels.get('Computer Sound')).toMatchObject({ sourceId: 'share 1', error: undefined });
+  expect(shared.map(({ readyState }) => readyState)).toEqual(['ended', 'live']);
+});
+
 test('a webinar uses the computer sound that is already open, and a sound that stopped meanwhile says so afterwards', async () => {
   let end = () => {};
   const tools = createTools();

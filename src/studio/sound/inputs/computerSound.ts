@@ -17,9 +17,12 @@ const NOT_IN_WEBINAR =
 
 const NO_LONGER_SHARED = 'The browser has stopped sharing this sound. Add Computer sound again to get it back.';
 
-/** A browser shares sound only together with a picture, so this asks for the smallest one. */
+/**
+ * A browser shares sound only together with a picture, so this asks for the smallest one. At a low frame rate, the first
+ * picture would come so late that the browser takes the operator to the shared tab.
+ */
 const WITH_A_PICTURE = {
-  video: { width: { ideal: 2, max: 2 }, height: { ideal: 2, max: 2 }, frameRate: { ideal: 1, max: 1 } },
+  video: { width: { ideal: 2, max: 2 }, height: { ideal: 2, max: 2 } },
   audio: { ...audioInterfaceConstraints(''), sampleRate: { ideal: 48_000 }, restrictOwnAudio: true },
   suppressLocalAudioPlayback: false,
   // A window would bring only its own sound.
@@ -147,7 +150,11 @@ export const createComputerSound = ({
         try {
           const input = await open(mine);
           if (input) {
-            if (isWanted(mine)) putChannel();
+            if (isWanted(mine)) {
+              // What was shared with the other production would look like the sound of this one.
+              inputs.set(CHANNEL, null);
+              putChannel();
+            }
             return arm(mine, input);
           }
           addLog('[audio] selected source did not include audio. Enable Share audio in the picker.');

@@ -16,7 +16,7 @@ import {
   formatOf,
   INPUT_STOPPED,
   NO_TRACK,
-  openAudioDevice,
+  openAsSetUp,
   readFailure,
 } from './openDevice';
 import type { RouteGuard } from './routeGuard';
@@ -59,7 +59,7 @@ export const createDeviceChannels = ({ guard, recovery, refreshDevices, ...tools
   const bindings = new Map<string, Binding>();
 
   const captureForSpeech: Capture = (deviceId) =>
-    openAudioDevice(tools.mediaDevices, addedInputConstraints(deviceId, readAudioProcessingSettings(storage)));
+    openAsSetUp(tools.mediaDevices, () => addedInputConstraints(deviceId, readAudioProcessingSettings(storage)));
 
   // A page that takes over a broadcast already has the channels of the page before it. Only their devices are missing.
   const { channels: present, setAside } = store.getState();

@@ -13,11 +13,13 @@ import type { InputTools } from './inputTools';
 import { createMicrophone } from './microphone';
 import { createRouteGuard } from './routeGuard';
 
-const openTrack = (deviceId: string) => {
+type Asked = { deviceId: { exact: string }; echoCancellation?: boolean };
+
+const openTrack = ({ deviceId: { exact: deviceId }, echoCancellation }: Asked) => {
   const track = Object.assign(new EventTarget(), {
     id: crypto.randomUUID(),
     readyState: 'live',
-    getSettings: () => ({ deviceId }),
+    getSettings: () => ({ deviceId, echoCancellation }),
     stop: () => Object.assign(track, { readyState: 'ended' }),
   });
   return track;
@@ -31,10 +33,11 @@ const deskWithMicrophone = async () => {
   const ports = new Map<string, string>();
   const store = createStore<StudioState>({ ...createDefaultStudioState(null), selectedMicrophoneId: 'headset' });
   const tracks: ReturnType<typeof openTrack>[] = [];
-  const getUserMedia = async ({ audio }: { audio: { deviceId: { exact: string } } }) => {
+  let processing: string | null = null;
+  const getUserMedia = async ({ audio }: { audio: Asked }) => {
     if (!attached.includes(audio.deviceId.exact)) throw { name: 'OverconstrainedError' };
     if (busy.has(audio.deviceId.exact)) throw { name: 'NotReadableError' };
-    const track = openTrack(audio.deviceId.exact);
+    const track = openTrack(audio);
     tracks.push(track);
     return { getAudioTracks: () => [track] };
   };
@@ -43,7 +46,10 @@ const deskWithMicrophone = async () => {
     channels: createChannelBook(store),
     inputs: createSoundInputs(),
     mediaDevices: { getUserMedia } as unknown as MediaDevices,
-    storage: { getItem: () => null, setItem: () => {} } as unknown as Storage,
+    storage: {
+      getItem: (key: string) => (key.includes('audio-processing') ? processing : null),
+      setItem: () => {},
+    } as unknown as Storage,
     notices: createNotices(store),
     addLog: () => {},
     ended: new AbortController().signal,
@@ -86,6 +92,10 @@ const deskWithMicrophone = async () => {
     ports,
     scan,
     heardOn: (channel: string) => tools.inputs.get(channel)?.track?.getSettings().deviceId,
+    hasSpeechProcessing: (channel: string) => tools.inputs.get(channel)?.track?.getSettings().echoCancellation,
+    saveMusicMode: (musicMode: boolean) => {
+      processing = JSON.stringify({ musicMode });
+    },
     unplug: (deviceId: string) => tools.inputs.endDevices([deviceId]),
     open: () => tracks.filter(({ readyState }) => readyState === 'live').map((track) => track.getSettings().deviceId),
   };
@@ -246,6 +256,15 @@ test('a change of the music mode opens an added input again, without a gap', asy
   expect(open()).toEqual(['headset', 'line', 'line']);
   await vi.waitFor(() => expect(open()).toEqual(['headset', 'line']));
   expect(store.getState().channels.Line?.connected).toBe(true);
+});
+
+test('Music Mode that is switched while inputs are opening applies to them', async () => {
+  const { microphone, addManualAudioInput, saveMusicMode, hasSpeechProcessing, open } = await deskWithMicrophone();
+  const opening = [microphone.startMicrophone(), addManualAudioInput('line', 'Line')];
+  saveMusicMode(true);
+  await Promise.all(opening);
+  expect([hasSpeechProcessing('Mic'), hasSpeechProcessing('Line')]).toEqual([false, false]);
+  expect(open()).toEqual(['headset', 'line']);
 });
 
 test.each([

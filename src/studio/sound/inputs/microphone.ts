@@ -15,7 +15,7 @@ import { isFirstUseOfInput, microphoneConstraints, readAudioProcessingSettings }
 import { bringBackDevice } from './bringBackDevice';
 import type { InputTools } from './inputTools';
 import { keepTrying } from './keepTrying';
-import { describeAudioInputError, deviceIdOf, INPUT_STOPPED, openAudioDevice, readFailure } from './openDevice';
+import { describeAudioInputError, deviceIdOf, INPUT_STOPPED, openAsSetUp, readFailure } from './openDevice';
 import { otherMicrophoneUsed } from './otherMicrophone';
 import type { RouteGuard } from './routeGuard';
 
@@ -90,8 +90,8 @@ export const createMicrophone = (given: Given) => {
     }
     const mine = ++generation;
     const isCurrent = () => mine === generation && !given.ended.aborted;
-    const constraints = microphoneConstraints(requested, readAudioProcessingSettings(storage));
-    const track = await openAudioDevice(given.mediaDevices, constraints).catch((error) => {
+    const constraintsNow = () => microphoneConstraints(requested, readAudioProcessingSettings(storage));
+    const track = await openAsSetUp(given.mediaDevices, constraintsNow).catch((error) => {
       if (isCurrent()) throw error;
     });
     if (!track) return false;

@@ -40,3 +40,15 @@ export const openAudioDevice = async (
   if (!track) throw new Error(NO_TRACK);
   return track;
 };
+
+/** Processing is set when a device is opened, and the operator may change it while that takes its time. */
+export const openAsSetUp = async (
+  mediaDevices: Pick<MediaDevices, 'getUserMedia'>,
+  constraintsNow: () => MediaTrackConstraints,
+): Promise<MediaStreamTrack> => {
+  const constraints = constraintsNow();
+  const track = await openAudioDevice(mediaDevices, constraints);
+  if (JSON.stringify(constraintsNow()) === JSON.stringify(constraints)) return track;
+  track.stop();
+  return openAsSetUp(mediaDevices, constraintsNow);
+};

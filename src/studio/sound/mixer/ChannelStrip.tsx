@@ -59,6 +59,9 @@ export const MuteKey = ({ title, isMuted, silencedBy, isWide = false, onChange }
   );
 };
 
+const IF_DISTORTED =
+  "If the meter often turns orange, lower this. If your microphone stays distorted, lower its input in the computer's sound settings.";
+
 /** Called for the X of an input. It should ask first: the input would have to be set up again. */
 export type RemoveInput = (input: Pick<MixerInput, 'key' | 'title'>) => void;
 
@@ -116,6 +119,7 @@ const Strip = ({ strip, controller, onRemoveInput }: StripProps) => {
     <MixerStrip
       {...shared}
       name={title}
+      faderTip={`${shared.faderTip} ${IF_DISTORTED}`}
       fader={{ ...shared.fader, isDisabled: !strip.connected, format: (to) => formatDb(to, false) }}
       offBecause={strip.offBecause}
       keys={<ChannelKeys strip={strip} controller={controller} />}

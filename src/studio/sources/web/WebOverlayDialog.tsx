@@ -126,7 +126,8 @@ export const WebOverlayDialog = (props: WebOverlayDialogProps) => {
         />
         <p className="note web-overlay__hint">
           While interaction is on, clicks and scrolling go to the page instead of moving the source. Turn it off to
-          position the overlay again.
+          position the overlay again. To sign in to the page, choose “Interact” in its menu under Sources. The page
+          forgets the sign-in when Studio closes. A sign-in that opens a window of its own does not work.
         </p>
       </div>
       {error && (
