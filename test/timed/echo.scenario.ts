@@ -47,12 +47,6 @@ test('over loudspeakers, viewers hear the operator but no film from Preview, and
   await playsOn('Headphones');
   // With nothing to remove, the cancellation would take 4 dB from the voice.
   expect(await heardByViewers()).toBeGreaterThan(alone - 2);
-  // An interface does not say that headphones are plugged in, but whoever hears their own voice wears some.
-  sound.addOutput('Interface');
-  await listenOn(page, 'Interface');
-  await press(page, 'Hear Mic in your monitor');
-  await eventually(heardByViewers, (db) => db > alone - 1);
-  await press(page, 'Stop hearing Mic in your monitor');
   operator.stop();
 
   await listenOn(page, 'Laptop');
@@ -64,6 +58,8 @@ test('over loudspeakers, viewers hear the operator but no film from Preview, and
   await film.getByRole('button', { name: 'Pause' }).click();
 
   await addHummingGuest(page, 'Tomas', recordSpeech(computer, 'rms', 1), { isConnected: true });
+  // Without the cancellation, whoever hears their own voice over loudspeakers would also send everybody an echo.
+  await press(page, 'Hear Mic in your monitor');
   for (const output of loudspeakers) {
     await listenOn(page, output);
     await playsOn(output);

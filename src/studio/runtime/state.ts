@@ -21,7 +21,7 @@ export type StudioNotice = {
   holdsUp?: boolean;
   /** Reports that something is done or under way. It stands in the corner, and closes by itself. */
   isDone?: boolean;
-  /** The text names a file or a command, and is shown word for word. */
+  /** The notice names a file or a command, and is shown word for word. */
   isVerbatim?: boolean;
   /** Shown in the corner, where it neither dims the page nor takes the focus. */
   isInCorner?: boolean;

@@ -7,7 +7,7 @@ import {
   normalizeMediaPlaybackSettings,
 } from '../../composition';
 import type { OnAir } from '../../program';
-import { createNotices } from '../../runtime';
+import { createNotices, openNotices } from '../../runtime';
 import { createDefaultStudioState } from '../../studioState';
 import type { ClipPlayer, createClipPlayer } from '../player/clipPlayer';
 import type { TakenOver } from './clipsOnAir';
@@ -321,6 +321,35 @@ test.each([
   studio.reopen('a', { missing: false, error: undefined });
   studio.send('a', { type: 'play' });
   expect(told()).toBeUndefined();
+});
+
+test('the notice about a film that has failed goes when its scene plays it again, and when it is deleted', () => {
+  const studio = studioWith(clip('a'), clip('b'));
+  const openTitles = () => openNotices(studio.store.getState()).map(({ title }) => title);
+  studio.take('first');
+  studio.settle();
+  patch(studio.store, { isVero: true });
+  for (const id of ['a', 'b']) studio.fail(id, 'Its disk is gone.', { missing: true });
+  expect(openTitles()).toEqual(['“a” cannot be played', '“b” cannot be played']);
+  studio.reopen('a', { missing: false, error: undefined });
+  // Another scene, in which "a" is off and "b" no longer exists.
+  studio.show({ ...clip('a'), visible: false });
+  studio.take('interview');
+  studio.settle();
+  expect(openTitles()).toEqual(['“a” cannot be played']);
+  studio.show(clip('a'));
+  studio.take('first');
+  expect(openTitles()).toEqual([]);
+});
+
+test('songs that wait for Play when their disk is unplugged have no notice', () => {
+  const songs = ['jingle', 'applause'].map((id) => ({ ...clip(id, { autoPlay: 'off' }), kind: 'audio' as const }));
+  const studio = studioWith(...songs);
+  studio.take();
+  patch(studio.store, { isVero: true });
+  studio.send('jingle', { type: 'play' });
+  for (const { id } of songs) studio.fail(id, 'Its disk is gone.', { missing: true });
+  expect(openNotices(studio.store.getState()).map(({ title }) => title)).toEqual(['“jingle” cannot be played']);
 });
 
 test('a clip has the same file and settings in all scenes, so choosing a scene changes nothing on Vero', () => {

@@ -76,8 +76,6 @@ const WAITING_OPEN_APART_MS = 1500;
 const hasSound = ({ kind, metadata }: MediaSource): boolean =>
   kind === 'audio' || normalizeMediaMetadata(metadata).hasAudio;
 
-const failureTitle = ({ name }: MediaSource): string => `“${name}” cannot be played`;
-
 const isInProduction = (production: Production, id: string): boolean =>
   canvasesOf(production).some((canvas) => findLayer(canvas, 'mediaSources', id) !== undefined);
 
@@ -152,14 +150,26 @@ export const createRunningClips = ({
     players.get(id)?.pause();
   };
 
-  /** Viewers may see or hear the clip now, so the operator need not look at its row to learn of this. */
+  /** The titles of the notices about clips that have failed on air. */
+  const noticed = new Map<string, string>();
+  const closeNotice = (id: string) => {
+    const title = noticed.get(id);
+    if (title) notices.closeNoticeModal(title);
+    noticed.delete(id);
+  };
+
+  /** If viewers see or hear the clip now, a notice tells the operator, who may not look at its row. */
   const fail = (id: string, error: string, more: Pick<MediaSource, 'missing'> = {}) => {
     const use = last.uses.get(id);
+    // Nobody misses a song that waits for Play.
+    const isMissed = use?.source.kind === 'video' || transports.getState()[id]?.playing === true;
     stop(id, `: ${error}`);
     change(id, { ...more, error });
-    if (use?.audience !== 'everybody' || !isAtWork(store.getState())) return;
+    if (use?.audience !== 'everybody' || !isMissed || !isAtWork(store.getState())) return;
+    const title = `“${use.source.name}” cannot be played`;
     const text = more.missing ? error : `${error} Press Play to try again.`;
-    notices.showNoticeModal({ title: failureTitle(use.source), text });
+    noticed.set(id, title);
+    notices.showNoticeModal({ title, text, isVerbatim: true });
   };
 
   /** The clip shows its first frame until `due` settles. */
@@ -215,7 +225,6 @@ export const createRunningClips = ({
       change(id, { error: undefined });
       openPlayers();
     }
-    if (isStart && !source.missing) notices.closeNoticeModal(failureTitle(source));
     const comesOnVero = isStart && isChosen && isOff(use) && openEye(use, command);
     carryOut(source, command, comesOnVero ? program.untilShown() : undefined);
     if (isStart && isChosen) clearWay(id);
@@ -275,6 +284,7 @@ export const createRunningClips = ({
       player?.setPace({ rate: rateOf(source), endSec: endSec || Number.POSITIVE_INFINITY });
       players.setSeen(id, isSeen);
       player?.setCue(source.missing ? undefined : cueOf(media, transportOf(source), use));
+      if (!source.error && transportOf(source).playing) closeNotice(id);
     }
     for (const id of players.ids()) {
       if (last.uses.has(id)) continue;
@@ -321,6 +331,7 @@ export const createRunningClips = ({
         continue;
       lastKnown.delete(id);
       channels.forget(id);
+      closeNotice(id);
     }
   };
 

@@ -1,22 +1,18 @@
 import { messageOf } from '../../../../bridge/reading';
 import { type Store, type StudioState, watch } from '../../runtime';
-import { MICROPHONE_CHANNEL } from '../channels';
 
 /** The browser's name for the system's default output. */
 const DEFAULT = '';
 
-type Outputs = Pick<StudioState, 'speakers' | 'selectedSpeakerId' | 'monitoringEnabled' | 'channels'>;
+type Outputs = Pick<StudioState, 'speakers' | 'selectedSpeakerId'>;
 
 /**
  * The output whose sound comes back through the microphones. Headphones make no echo, and removing it would only take
  * something from the operator's voice. The default then stands for silence: Studio plays on the actual device.
  */
-export const echoingOutput = ({ speakers, selectedSpeakerId, monitoringEnabled, channels }: Outputs): string => {
+export const echoingOutput = ({ speakers, selectedSpeakerId }: Outputs): string => {
   const output = speakers.find(({ deviceId }) => deviceId === selectedSpeakerId);
-  // Over loudspeakers, their own voice would howl.
-  const isOperatorHearingThemselves = monitoringEnabled && channels[MICROPHONE_CHANNEL]?.listen === true;
-  const areHeadphones = output?.isHeadphones || isOperatorHearingThemselves;
-  return output && !areHeadphones && output.deviceId !== 'default' ? output.deviceId : DEFAULT;
+  return output && !output.isHeadphones && output.deviceId !== 'default' ? output.deviceId : DEFAULT;
 };
 
 type Given = { store: Store<StudioState>; addLog: (line: string) => void };

@@ -31,9 +31,11 @@ const FOLDERS = {
   },
 } as const;
 
-/** A text with a file path is shown as it is. It must not be taken for a connection error. */
-const shownText = ({ text, action, isVerbatim }: StudioNotice): string =>
-  isVerbatim || (action !== undefined && 'filePath' in action) ? text : friendlyConnectionError(text);
+/** Words with the name of a file are shown as they are. They must not be taken for a connection error. */
+const shownWords = ({ title, text, action, isVerbatim }: StudioNotice): Pick<StudioNotice, 'title' | 'text'> =>
+  isVerbatim || (action !== undefined && 'filePath' in action)
+    ? { title, text }
+    : { title: friendlyConnectionError(title), text: friendlyConnectionError(text) };
 
 const acceptanceOf =
   (
@@ -59,8 +61,7 @@ const DONE_STANDS_MS = 15_000;
 /** The same notice in the corner. */
 export const CornerNotice = ({ notice, ...host }: NoticeModalHostProps) => {
   const shared = {
-    title: friendlyConnectionError(notice.title),
-    text: shownText(notice),
+    ...shownWords(notice),
     onDismiss: host.closeNoticeModal,
     children: notice.action && <Button onClick={acceptanceOf(notice, host)}>{notice.acceptText}</Button>,
   };
@@ -69,12 +70,11 @@ export const CornerNotice = ({ notice, ...host }: NoticeModalHostProps) => {
 };
 
 export const NoticeModalHost = ({ notice, ...host }: NoticeModalHostProps) => {
-  const { title, acceptText, link, linkTitle, action } = notice;
+  const { acceptText, link, linkTitle, action } = notice;
   return (
     <AppModal
       open
-      title={friendlyConnectionError(title)}
-      text={shownText(notice)}
+      {...shownWords(notice)}
       acceptText={acceptText ?? 'Got it'}
       declineText="Close"
       singleAction={!action}
