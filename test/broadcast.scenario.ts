@@ -165,6 +165,28 @@ test('a lost destination and a lost service come back by themselves, or the broa
   await airClock(page).waitFor();
 });
 
+test('a server that drops the show after seconds is named with its key, which can be corrected on air', async ({
+  enter,
+}) => {
+  const { page, computer } = await enter({ production: SMALL_PICTURE });
+  const hall = await addRtmpServer(page, computer, 'Hall');
+  const refusing = await hall.listen();
+  await goVero(page);
+  await chipsBecome(page, 'Vero');
+  refusing.process.kill('SIGKILL');
+  const notice = page.getByRole('alert').filter({ hasText: 'Nobody receives your show.' });
+  await notice.getByText('Check the key').waitFor();
+
+  const taking = await hall.listen();
+  await page.getByRole('button', { name: 'Edit Hall' }).click();
+  await page.getByRole('textbox', { name: 'Stream key' }).fill('corrected');
+  await page.getByRole('button', { name: 'Save destination' }).click();
+  await notice.waitFor({ state: 'detached' });
+  expect(await destinationChips(page)).toEqual(['Vero']);
+  await taking.arrives();
+  await endVero(page);
+});
+
 test('a changed selection reaches the running broadcast without a gap for destinations that stay', async ({
   enter,
 }) => {

@@ -16,6 +16,8 @@ export type BlockKind = 'key picture' | 'picture' | 'needed';
 const RETRY_AFTER_MS = [1000, 2000, 5000, 10_000];
 /** A server that refuses the stream key often accepts the connection first, and closes it a moment later. */
 const HELD_AFTER_MS = 5000;
+/** Some take longer. */
+const LASTS_MS = 10_000;
 /** FFmpeg reads only as fast as the address accepts data. */
 const BEHIND_AFTER_MS = 1500;
 const STALLED_AFTER_MS = 10_000;
@@ -94,6 +96,7 @@ export const createDestination = ({ server, streamKey, streamStart, onNeedsKeyFr
     const child = forwardTo(host, preset.descriptor, format);
     preset.close();
     let sentBytes = 0;
+    let takenAt = 0;
     let held: NodeJS.Timeout | undefined;
     const hold = () => {
       failures = 0;
@@ -109,6 +112,7 @@ export const createDestination = ({ server, streamKey, streamStart, onNeedsKeyFr
       if (total <= sentBytes) return;
       sentBytes = total;
       movedAt = performance.now();
+      takenAt ||= movedAt;
       // The data that waited for the connection is only being sent now.
       if (!isTaken) readAllAt = movedAt;
       isTaken = true;
@@ -122,11 +126,9 @@ export const createDestination = ({ server, streamKey, streamStart, onNeedsKeyFr
       if (forwarder !== child) return;
       forwarder = undefined;
       if (isEnded) return;
-      fail(
-        sentBytes > 0
-          ? 'The connection to the destination was lost.'
-          : 'The stream was not accepted. Check the server and the key.',
-      );
+      if (!takenAt) fail('The stream does not arrive.');
+      else if (performance.now() - takenAt < LASTS_MS) fail('The stream ended within seconds.');
+      else fail('The connection to the destination was lost.');
     };
     child.on('exit', onEnd);
     child.on('error', onEnd);
