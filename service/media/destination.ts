@@ -21,6 +21,11 @@ const LASTS_MS = 10_000;
 /** FFmpeg reads only as fast as the address accepts data. */
 const BEHIND_AFTER_MS = 1500;
 const STALLED_AFTER_MS = 10_000;
+/** One or two short gaps are normal on any line. On one that hardly carries the sound, the first gap never ends. */
+const MOST_GAPS = 2;
+const LONGEST_GAP_MS = 6000;
+/** FFmpeg reports each second how much it has sent. */
+const MOVES_WITHIN_MS = 2500;
 const END_WITHIN_MS = 2000;
 /** Only RTMP addresses are allowed: FFmpeg would also write files, and more. */
 const RTMP_SERVER = /^(rtmps?:\/\/[^/]+)\/*(.*)$/i;
@@ -78,6 +83,9 @@ export const createDestination = ({ server, streamKey, streamStart, onNeedsKeyFr
   let isTaken = false;
   let isLeavingOut = false;
   let gaps = 0;
+  /** When the present gap began, or the connection went on after it had stopped. */
+  let slowSince = 0;
+  let isCalledSlow = false;
 
   const fail = (message: string) => {
     const delay = RETRY_AFTER_MS[Math.min(failures, RETRY_AFTER_MS.length - 1)];
@@ -160,9 +168,12 @@ export const createDestination = ({ server, streamKey, streamStart, onNeedsKeyFr
     else if (!isLeavingOut) {
       isLeavingOut = true;
       gaps += 1;
-      // One or two gaps are normal on any line.
-      if (gaps === 3)
-        onState({ kind: 'slow', message: 'The connection is too slow for this quality, so pictures are left out.' });
+    }
+    // A connection that has stopped is not slow. It may go on at full speed.
+    if (!isLeavingOut || now - movedAt > MOVES_WITHIN_MS) slowSince = now;
+    if (!isCalledSlow && (gaps > MOST_GAPS || now - slowSince > LONGEST_GAP_MS)) {
+      isCalledSlow = true;
+      onState({ kind: 'slow', message: 'The connection is too slow for this quality, so pictures are left out.' });
     }
     return isLeavingOut;
   };

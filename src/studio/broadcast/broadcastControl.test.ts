@@ -735,6 +735,17 @@ describe('the watchdog', () => {
     expect(statuses(studio)).toEqual(['VERO', 'VERO']);
   });
 
+  test.each([
+    ['1920x1080', 'choose a lower resolution'],
+    ['1280x720', 'use a cable instead of Wi-Fi'],
+  ])('at %s, the notice about a slow connection says what can be done', async (resolution, advice) => {
+    const studio = createTestBroadcast({ quality: { ...defaultQuality, resolution } });
+    patch(studio.store, { destinations: studio.state().destinations.slice(0, 1) });
+    await studio.goOnAir();
+    await issue(studio, 'slow', 'hall');
+    expect(studio.state().noticeModal?.text).toContain(advice);
+  });
+
   test.each<[string, (studio: TestBroadcast) => unknown]>([
     [
       'that destination is removed',
