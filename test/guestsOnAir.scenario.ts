@@ -67,6 +67,12 @@ test('a guest goes to Vero like a camera, is muted once the service agrees, and 
 
   await page.getByRole('button', { name: 'Guest room' }).first().click();
   const card = page.getByRole('article', { name: 'Ada' });
+  // She has muted herself. The operator cannot open her microphone, and does not mute her as well.
+  await ada.change({ hasMicrophone: false });
+  await card.getByRole('button', { name: 'Restore audio for Ada' }).click();
+  await ada.change({ hasMicrophone: true });
+  await card.getByRole('button', { name: 'Mute audio for Ada' }).waitFor();
+  expect((await ada.state()).controls).toMatchObject({ audioMuted: false });
   await service.refuse({ method: 'PATCH', path: 'productions' }, { status: 500, message: 'Not now.' });
   await card.getByRole('button', { name: 'Mute audio for Ada' }).click();
   await card.getByRole('alert').getByText('Not now.').waitFor();

@@ -154,7 +154,7 @@ test('viewers hear whoever was let in and shown, on two screens and on one, unti
   const openRoom = () => page.getByRole('button', { name: 'Guest room' }).first().click();
 
   const ada = await approve('Ada', TONES.ada);
-  expect(ada.text).toContain('Viewers see and hear them once you show them.');
+  expect(ada.text).toContain('Viewers see and hear them once you take them to Vero.');
   await openRoom();
   await expectCard('Ada', 'In Preview');
   await page.keyboard.press('Escape');
@@ -193,4 +193,6 @@ test('viewers hear whoever was let in and shown, on two screens and on one, unti
   await page.getByRole('button', { name: 'Bring Ben into the picture' }).click();
   await expectCard('Ben', 'On Vero');
   await viewersHear('ada ben');
+  await ben.guest.change({ hasMicrophone: false });
+  await expectCard('Ben', 'On Vero, not heard');
 });

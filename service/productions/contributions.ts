@@ -139,7 +139,10 @@ export const createContributions = ({ store, accounts, invites, presence, stream
   /** Finds the production of an invite, or refuses with the reason why this person cannot join by it. */
   const checkInvite = (invite: Invite, account: Account, device: Device): Production => {
     const production = store.find('productions', invite.productionId);
-    if (!production || production.endedAt) throw new Refusal(410, 'This production has ended.', { code: 'ENDED' });
+    if (!production || production.endedAt)
+      throw new Refusal(410, 'This production has ended. For a new show, ask the host for a new link.', {
+        code: 'ENDED',
+      });
     const status = invites.statusOf(invite);
     const earlier = of(production.id).filter(({ userId }) => userId === account.id);
     const byThisInvite = earlier.filter(({ inviteId }) => inviteId === invite.id);

@@ -50,11 +50,13 @@ const formatStart = (scheduledFor: string): string =>
     minute: '2-digit',
     timeZoneName: 'short',
   });
-/** When people can come into a closed room. */
-const openingOf = ({ webinar }: Production): string => {
+/** An empty text once its time has come, or if it has none. */
+export const beginningOf = ({ webinar, endedAt }: Production): string => {
   const startsAt = webinar?.scheduledFor ?? '';
-  return Date.parse(startsAt) > Date.now() ? `It begins on ${formatStart(startsAt)}.` : 'Try again in a moment.';
+  return !endedAt && Date.parse(startsAt) > Date.now() ? `It begins on ${formatStart(startsAt)}.` : '';
 };
+/** When people can come into a closed room. */
+const openingOf = (production: Production): string => beginningOf(production) || 'Try again in a moment.';
 /** For people who were sent home when the host closed the room. */
 export const whyClosed = (production: Production): string =>
   production.endedAt ? 'This webinar has ended.' : `The host has closed the webinar for now. ${openingOf(production)}`;

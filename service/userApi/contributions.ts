@@ -3,6 +3,7 @@ import { BROWSER_STUDIO } from '../http/origins';
 import { escaped, page } from '../http/page';
 import type { Call, Routes } from '../http/routes';
 import type { Contribution, Production } from '../productions/records';
+import { beginningOf } from '../productions/webinars';
 import type { UserServices } from './services';
 
 const nameOf = (account: Account | undefined): string => account?.fullName || account?.nickname || '';
@@ -45,11 +46,12 @@ export const contributionRoutes = ({
       if (invites.isForWebinar(code))
         return page(
           'You are invited to a webinar',
-          '<p>Join from the terminal: <code>npm run service -- guest</code>, followed by the address of this page and your name.</p>',
+          `<p>${beginningOf(productions.find(invites.findByCode(code).productionId))} Join from the terminal: <code>npm run service -- guest</code>, followed by the address of this page and your name.</p>`,
         );
       return page(
         'You are invited to a broadcast',
-        `<p>Guests join from VarNelo Studio: <a href="varnelo-studio://production/join?code=${escaped(code)}">open the invite there</a>, or <a href="${BROWSER_STUDIO}/?join=${escaped(code)}">join in this browser</a>.</p>
+        `<p>Guests join from VarNelo Studio: <a href="varnelo-studio://production/join?code=${escaped(code)}">open the invite there</a>. If nothing opens, start VarNelo Studio, press “Join production” (the arrow beside your name) and paste the address of this page.</p>
+<p>While <code>npm run browser</code> is running, you can also <a href="${BROWSER_STUDIO}/?join=${escaped(code)}">join in this browser</a>.</p>
 <p>To add a test guest, run this in a terminal: <code>npm run service -- guest</code>, followed by the address of this page.</p>`,
       );
     },

@@ -216,6 +216,8 @@ test('a planned webinar waits beside the usual production, and is the open one o
   expect(production).toMatchObject({ title: 'Sailing', webinar: { scheduledFor, durationMinutes: 90 } });
   expect((await ask('GET', 'productions/webinars')).body.webinars).toMatchObject([{ production: { id }, link }]);
   expect(await join(asFields(link).code)).toMatchObject({ message: expect.stringContaining('It begins on') });
+  const page = async () => (await fetch(String(asFields(link).universalLink))).text();
+  expect(await page()).toContain('It begins on');
   expect(await openProduction()).toBe(usual);
 
   const room = `productions/${id}/webinar`;
@@ -230,6 +232,7 @@ test('a planned webinar waits beside the usual production, and is the open one o
   await ask('POST', `productions/${id}/end`);
   expect(await openProduction()).toBe(usual);
   expect((await ask('GET', 'productions/webinars')).body.webinars).toEqual([]);
+  expect(await page()).not.toContain('It begins on');
 
   const past = await ask('POST', 'productions/webinars', { scheduledFor: '2020-01-01T10:00:00Z' });
   expect([past.status, past.body.message]).toEqual([400, 'Choose a time in the future.']);

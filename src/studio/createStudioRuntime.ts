@@ -116,6 +116,7 @@ export const createStudioRuntime = ({
   const isEditingText = (): boolean => sourceDialogs.dialog.getState()?.kind === 'text';
   const holdGuest = (relayId: string, isHeld: boolean): void => guests.holdGuest(relayId, isHeld);
   const hideGuest = (relayId: string): void => void guests.actions.setRelayStage(relayId, 'hidden');
+  const showScreens = (): void => webinar.actions.showNewScreen();
 
   // Before `openWorkspace`, which removes the old layout.
   captureLegacyArchive(storage);
@@ -340,6 +341,7 @@ export const createStudioRuntime = ({
       mediaOrigin: mediaOriginOf(serverUrlMedia),
       setLandingGroup: sound.guestGroups.setLinkDefault,
       askForNickname: handle.requestHandle,
+      showScreens,
     }),
   );
   const webinar = open(

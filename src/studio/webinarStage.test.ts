@@ -81,6 +81,7 @@ const openStage = async ({ setAside, guests = [], storage = createStorage() }: B
       ...state,
       relays: state.relays.map((relay) => (relay.id === `production:${id}` ? withFields(relay, fields) : relay)),
     }));
+  studio.world.showScreens = stage.showScreens;
   await pass();
   return {
     ...studio,
@@ -347,6 +348,23 @@ test("a guest's screen that was put aside stays there in the other scenes, too",
   choose('speaker');
   setActiveScene(talk);
   expect(picture().join()).not.toContain('screen');
+});
+
+test('a screen that the host allows is seen, although "All cameras" is on', async () => {
+  const { world, come, change, toggleGallery, picture } = await openStage();
+  await come('ana');
+  toggleGallery();
+  const tell = async (fields: object) => {
+    world.contributions = world.contributions.map((one) => ({ ...one, ...fields }));
+    world.changed('people');
+    await pass();
+  };
+  await tell({ shareRequestedAt: new Date().toISOString() });
+  world.answer({ action: 'approve', ids: ['share:production:ana'] });
+  const sharePreview = { whepPreviewUrl: 'https://media.test/ana', authorization: { token: 'token' } };
+  await tell({ sharing: true, sharePreview });
+  change('ana:share', CAMERA);
+  expect(picture().join()).toContain('screen');
 });
 
 test.each(['picture', 'film'])('a scene with only a %s shows it, although somebody is on stage', async (kind) => {

@@ -48,6 +48,7 @@ export const ContributorRail = () => {
       <p className="note">
         The host controls destinations, audience chat, reactions, stream health and participant management.
       </p>
+      <p className="note">You do not hear the show here. Call the host by phone.</p>
       {isWrong && (
         <Button kind="main" isWide onClick={retryProductionContribution}>
           Retry connection

@@ -41,6 +41,8 @@ type Given = InviteNeeds & {
   notices: Pick<Notices, 'showNoticeModal'>;
   addLog: (line: string) => void;
   onTokenRefused: () => void;
+  /** Makes room for screens on the stage of the webinar. */
+  showScreens: () => void;
   ring?: Ring;
   feeds: Pick<Feeds, 'sources' | 'setTrack' | 'setResting' | 'heldFrame'>;
   changeHistory: Canvas['changeHistory'];

@@ -3,6 +3,7 @@ import './guests.css';
 export { isWebinarOpen } from '../remote';
 export { createGuests, type Guests, useGuests } from './createGuests';
 export { InviteContributorDialog } from './invite/InviteContributorDialog';
+export { linkWarning } from './inviteLinks';
 export type { InviteNeeds } from './invites';
 export { asksForNickname } from './invites';
 export { mergeMessages } from './mergeMessages';

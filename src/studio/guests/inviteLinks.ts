@@ -10,6 +10,12 @@ type Entries = Record<string, Entry>;
 const isValid = (entry: Partial<Entry> | null | undefined): entry is Entry =>
   Date.parse(entry?.expiresAt ?? '') > Date.now();
 
+/** Warns of an address that means "this computer", wherever it is opened. Other links get an empty text. */
+export const linkWarning = (link = ''): string =>
+  /^(localhost|127\..*|\[::1\])$/.test(URL.parse(link)?.hostname ?? '')
+    ? 'Only for trying out: nobody on another computer can join.'
+    : '';
+
 /** Stores the links of invitations until they expire, because the service sends them only once. */
 export const createInviteLinks = (storage: Pick<Storage, 'getItem' | 'setItem'>) => {
   const read = (): Entries => {

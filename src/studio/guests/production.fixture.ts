@@ -70,6 +70,8 @@ export const createTestProduction = (
     rings: 0,
     log: [] as string[],
     landing: new Map<string, string>(),
+    /** Called when the operator allows somebody to share their screen. */
+    showScreens: () => {},
     nicknameAsked: null as { actionLabel: string; onReady: () => void } | null,
     /** Answers in a desktop notification. */
     answer: (given: Answer) => {
@@ -282,6 +284,7 @@ export const createTestProduction = (
     askForNickname: (request) => {
       world.nicknameAsked = request;
     },
+    showScreens: () => world.showScreens(),
     ring: async () => {
       world.rings += 1;
     },

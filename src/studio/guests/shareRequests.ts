@@ -22,6 +22,8 @@ type Given = {
   host: VarNeloBridge['admission'];
   setParticipantWebinar: WebinarDecisions['setParticipantWebinar'];
   chime: () => void;
+  /** Makes room for screens on the stage of the webinar. */
+  showScreens: () => void;
 };
 
 const keyOf = ({ id, shareRequestedAt }: RelayRecord): string => `${id}@${shareRequestedAt}`;
@@ -34,7 +36,7 @@ const isAsking = (relay: RelayRecord): boolean =>
 /**
  * Asks the operator about one request at a time. A request ends after a minute without an answer, and can be repeated.
  */
-export const createShareRequests = ({ store, host, setParticipantWebinar, chime }: Given) => {
+export const createShareRequests = ({ store, host, setParticipantWebinar, chime, showScreens }: Given) => {
   const shown = createStore<{ request: ShareRequest | null }>({ request: null });
   const expiry = new Map<string, number>();
   const answered = new Set<string>();
@@ -88,6 +90,7 @@ export const createShareRequests = ({ store, host, setParticipantWebinar, chime 
     if (request?.relayId !== relayId) return;
     answered.add(request.key);
     follow();
+    if (isAllowed) showScreens();
     // The list of people shows a failure, and the guest may ask again.
     setParticipantWebinar(relayId, { answerShare: isAllowed }).catch(() => {});
   };

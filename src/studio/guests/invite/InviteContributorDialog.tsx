@@ -5,8 +5,10 @@ import { isInviteSlot, isOpenLink } from '../../remote';
 import { useStudio } from '../../runtime';
 import { BACKSTAGE_GROUP_ID, useSound } from '../../sound';
 import { useGuests } from '../createGuests';
+import { linkWarning } from '../inviteLinks';
 import { wordsOf } from '../productionCalls';
 import { useAction } from '../room/useAction';
+import { outlivesBroadcast } from '../state';
 import { LandingGroup } from './LandingGroup';
 import { OpenLinks } from './OpenLinks';
 
@@ -31,9 +33,6 @@ const keepNoticeDismissed = (isDismissed: boolean) => {
   }
 };
 
-/** The address means "this computer", wherever it is opened. */
-const leadsNowhereElse = (link = ''): boolean => /^(localhost|127\..*|\[::1\])$/.test(URL.parse(link)?.hostname ?? '');
-
 /** `isInUse`: there are links, but no newcomer can join by them. */
 type LinkProps = { isInUse: boolean; isCreating: boolean; onCreate: () => void };
 
@@ -43,6 +42,7 @@ const GuestLink = ({ isInUse, isCreating, onCreate }: LinkProps) => {
   const slot = useStudio(({ relays, remoteInvite }) =>
     relays.find((relay) => isInviteSlot(relay) && relay.inviteId === remoteInvite?.id),
   );
+  const endsWithShow = !useStudio(outlivesBroadcast);
   const [copied, setCopied] = useState({ link: '', error: '' });
   const link = slot?.inviteUrl ?? '';
   const copy = () =>
@@ -67,7 +67,11 @@ const GuestLink = ({ isInUse, isCreating, onCreate }: LinkProps) => {
           </Button>
         )}
       </div>
-      <p className="note">Works for 24 hours, for one guest unless you allow more.</p>
+      <p className="note">
+        {endsWithShow
+          ? 'Works until your broadcast ends, for 24 hours at most, and for one guest unless you allow more.'
+          : 'Works for 24 hours, for one guest unless you allow more.'}
+      </p>
       {copied.error && (
         <p className="guest-error" role="alert">
           {copied.error}
@@ -200,7 +204,7 @@ export const InviteContributorDialog = ({ onClose, onOpenGuestRoom }: InviteCont
   const { createRemoteCameraSlot } = useGuests().actions;
   const hasLink = useStudio(({ remoteInvite }) => remoteInvite !== null);
   const hasOpenLinks = useStudio(({ relays }) => relays.some(isOpenLink));
-  const isLocal = useStudio(({ remoteInvite }) => leadsNowhereElse(remoteInvite?.universalLink));
+  const warning = useStudio(({ remoteInvite }) => linkWarning(remoteInvite?.universalLink));
   const [rights, setRights] = useState<Rights>({
     isManager: false,
     allowsChat: true,
@@ -233,11 +237,7 @@ export const InviteContributorDialog = ({ onClose, onOpenGuestRoom }: InviteCont
   return (
     <Dialog
       title="Invite a guest"
-      note={
-        isLocal
-          ? 'Only for trying out: nobody on another computer can join.'
-          : 'Send this link to anyone you want in your show.'
-      }
+      note={warning || 'Send this link to anyone you want in your show.'}
       className="invite"
       onClose={onClose}
       foot={

@@ -22,16 +22,23 @@ test.each([
 });
 
 test.each([
-  { isHeard: true, says: 'Viewers hear them once you are on air, and see them once you show them.' },
-  { isHeard: false, says: 'Viewers see and hear them once you show them.' },
-])('before a show, group on air: $isHeard', ({ isHeard, says }) => {
-  const relays = [{ id: 'ada', contributionId: 'ada' } as RelayRecord];
-  expect(effectOfApproval({ ...createDefaultStudioState(null), relays }, 'ada', isHeard)).toBe(says);
+  { isHeard: true, says: 'Viewers hear them once you are on air, and see them once you take them to Vero.' },
+  { isHeard: false, says: 'Viewers see and hear them once you take them to Vero.' },
+  {
+    isHeard: false,
+    isCameraOff: true,
+    isVero: true,
+    says: 'Their camera is off. Viewers see and hear them once you take them to Vero. To let viewers only hear them, move them to “On stage”.',
+  },
+])('on two screens, on air: $isVero, camera off: $isCameraOff, group on air: $isHeard', (given) => {
+  const { isHeard, isCameraOff = false, isVero = false, says } = given;
+  const relays = [{ id: 'ada', contributionId: 'ada', contributorVideoMuted: isCameraOff } as RelayRecord];
+  expect(effectOfApproval({ ...createDefaultStudioState(null), isVero, relays }, 'ada', isHeard)).toBe(says);
 });
 
 test('the audience of a webinar does not wait for a broadcast', () => {
   const relays = [{ id: 'ada', contributionId: 'ada', webinarRole: 'speaker' } as RelayRecord];
-  const state = { ...createDefaultStudioState(null), system: 'varbinar', relays } as const;
+  const state = { ...createDefaultStudioState(null), system: 'varbinar', studioScreenMode: 'single', relays } as const;
   expect(effectOfApproval(state, 'ada', true)).toBe('Viewers see and hear them once you show them.');
 });
 

@@ -44,8 +44,8 @@ export const effectOfApproval = (state: StudioState, relayId: string, isHeard: b
   if (effectOfHold) return effectOfHold;
   if (hasViewers && isSeen) return 'If you approve, viewers see and hear them immediately.';
   const isDark = waitsForCamera(state, relayId);
-  const isComing = isDark && isCanvasOnVero(state) && !isMuted;
-  const once = `once you show them${isComing ? ', or if it comes on within a minute' : ''}.`;
+  const orWithCamera = isDark && !isMuted ? ', or if it comes on within a minute' : '';
+  const once = isCanvasOnVero(state) ? `once you show them${orWithCamera}.` : 'once you take them to Vero.';
   // The audience of a webinar does not wait for a broadcast.
   const isHeardFirst = isHeard && (hasShow || state.system !== 'varbinar');
   const effect = `${effectOnSound(isHeardFirst, hasShow, isMuted)} ${once}`;

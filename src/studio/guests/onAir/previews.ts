@@ -215,7 +215,8 @@ export const createPreviews = ({ store, list, feeds, sound, checkInput, addLog }
         if (asked && failures === 1) addLog(`[remote] ${kind()} preview failed for ${guestNameOf(asked)}: ${problem}`);
         // Some services refuse the address until the encoder sends. Then nothing is wrong yet.
         const isAwaited = asked !== undefined && isRtmpInput(asked) && !asked.inputReady;
-        change({ subscribeStatus: 'error', subscribeError: isAwaited ? '' : problem });
+        const told = isEncoder ? problem : `${problem} No picture or sound arrives from them. Trying again…`;
+        change({ subscribeStatus: 'error', subscribeError: isAwaited ? '' : told });
         // The token may have expired. For guests, the list brings a new one; for the encoder, ask for it.
         if (asked && isRtmpInput(asked) && failures % CHECKS_INPUT_EVERY === 1) void checkInput();
       },

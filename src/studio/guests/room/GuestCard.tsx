@@ -67,7 +67,8 @@ const Absent = ({ relay, isHeard }: { relay: RelayRecord; isHeard: boolean }) =>
 
 const audioTip = (name: string, byHost: boolean, byGuest: boolean): string => {
   if (byHost) return `Lift your mute for ${name}${byGuest ? ' - their own microphone is still off' : ''}`;
-  return byGuest ? `${name} muted their own microphone` : `Mute ${name} - enforced by the server`;
+  if (byGuest) return `${name} muted their own microphone. Ask them to turn it on.`;
+  return `Mute ${name} - enforced by the server`;
 };
 const videoTip = (name: string, byHost: boolean, byGuest: boolean): string => {
   if (byHost && byGuest) return `Ask ${name} for their camera - their own camera is off too`;
@@ -78,8 +79,10 @@ const videoTip = (name: string, byHost: boolean, byGuest: boolean): string => {
 /** The card shows the failure itself, so the promise needs no handling. */
 const onCard = (work: () => Promise<void>) => () => void work().catch(() => {});
 
-const isHeardByViewers = ({ channels }: Hearing, name = ''): boolean =>
-  channels[name]?.sends.includes(MASTER_BUS) === true && !isSilent(channels, name);
+const isHeardByViewers = (
+  { channels }: Hearing,
+  { audioChannelName: name = '', contributorSelfMuted }: RelayRecord,
+): boolean => !contributorSelfMuted && channels[name]?.sends.includes(MASTER_BUS) === true && !isSilent(channels, name);
 
 type CardProps = { relay: RelayRecord; pendingKey: string; run: Run };
 
@@ -126,10 +129,10 @@ const MuteKeys = ({ relay }: Pick<CardProps, 'relay'>) => {
     <>
       <IconButton
         icon={isMuted ? MicOff : Mic}
-        label={`${isMutedByHost ? 'Restore' : 'Mute'} audio for ${name}`}
+        label={`${isMuted ? 'Restore' : 'Mute'} audio for ${name}`}
         data-tip={audioTip(name, isMutedByHost, contributorSelfMuted)}
         isLit={isMuted}
-        onClick={onCard(() => actions.setRemoteContributionAudioMuted(id, !isMutedByHost))}
+        onClick={onCard(() => actions.setRemoteContributionAudioMuted(id, !isMuted))}
       />
       <IconButton
         icon={isDark ? VideoOff : Video}
@@ -153,7 +156,7 @@ export const GuestCard = ({ relay, pendingKey, run }: CardProps) => {
   const isMoving = useMovingPicture(relay) && !look.isCameraOff;
   const place = usePlace(relay);
   const hasViewers = useStudio((state) => showOf(state) !== undefined);
-  const isHeard = useStore(useSound().hearing, (hearing) => isHeardByViewers(hearing, relay.audioChannelName));
+  const isHeard = useStore(useSound().hearing, (hearing) => isHeardByViewers(hearing, relay));
   const { admissionError, removalError, tallyError, audioControlError, subscribeError } = relay;
   const unheard = useStudio((state) => hearingProblem(state, id));
   const error = admissionError || removalError || tallyError || audioControlError || subscribeError || unheard;

@@ -25,7 +25,13 @@ const ON_STAGE = { assigned: { 'guest:Ben': 'stage' } };
 const BEN = 'Viewers do not hear Ben.';
 
 test.each<[string, Given, string | undefined, string?]>([
-  ['waits backstage', {}, BEN, 'Show them, or move them to “On stage”.'],
+  ['waits backstage', {}, BEN, 'Press TAKE with them on Preview, or move them to “On stage”.'],
+  [
+    'waits backstage of one screen',
+    { state: { studioScreenMode: 'single' } },
+    BEN,
+    'Show them, or move them to “On stage”.',
+  ],
   ['is on stage', { groups: ON_STAGE }, undefined],
   [
     'is in a group that is off the air',

@@ -1,5 +1,5 @@
 import { guestNameOf } from '../../remote';
-import type { StudioState } from '../../runtime';
+import { isCanvasOnVero, type StudioState } from '../../runtime';
 import { showOf, whyUnheard } from '../guard/whyUnheard';
 import { BACKSTAGE_GROUP_ID, type GuestGroupState, isGroupOnAir } from '../guests/guestGroups';
 import { busKeyOf, isHeardUnseen, isRelayMuted } from '../guests/guestRelays';
@@ -32,8 +32,8 @@ export const unheardGuests = ({ state, hearing, groups }: Situation): { text: st
   const tips = unheard.map((relay) => {
     const group = hearing.guests.find(({ bus }) => bus === guestBusId(busKeyOf(relay)))?.group ?? BACKSTAGE_GROUP_ID;
     if (isGroupOnAir(groups, group)) return '“Broadcast” is off for them.';
-    const isBackstage = group === BACKSTAGE_GROUP_ID;
-    return isBackstage ? 'Show them, or move them to “On stage”.' : 'Their group is set to “NOT VERO”.';
+    if (group !== BACKSTAGE_GROUP_ID) return 'Their group is set to “NOT VERO”.';
+    return `${isCanvasOnVero(state) ? 'Show them' : 'Press TAKE with them on Preview'}, or move them to “On stage”.`;
   });
   const names = unheard.map((relay) => guestNameOf(relay) || 'Guest');
   const all = NAMES.format(names);

@@ -2,6 +2,7 @@ import { Check, Copy, Link } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { useStore } from '../../../store';
 import { Button, copyTextToClipboard, IconButton } from '../../../ui';
+import { linkWarning } from '../../guests';
 import { useStudio } from '../../runtime';
 import { useWebinar } from '../createWebinar';
 import { Problem } from '../Problem';
@@ -94,6 +95,7 @@ export const InviteSection = () => {
           </div>
         )}
         <Problem text={error} />
+        {linkWarning(link) && <p className="note">{linkWarning(link)}</p>}
         {link && !isPlanned && (
           <p className="note">This link works for 24 hours. For a later day, schedule the webinar.</p>
         )}

@@ -1,7 +1,7 @@
 import { Check, Copy } from 'lucide-react';
 import { type FormEvent, useId, useState } from 'react';
 import { Button, copyTextToClipboard, Dialog, Select, TextField } from '../../../ui';
-import { wordsOf } from '../../guests';
+import { linkWarning, wordsOf } from '../../guests';
 import { useWebinar } from '../createWebinar';
 import { Problem } from '../Problem';
 import { useCopied } from '../room/useCopied';
@@ -34,6 +34,7 @@ const Scheduled = ({ link, onClose }: { link: string; onClose: () => void }) => 
     >
       <p>Send this link ahead of time. Whoever opens it before the start sees when it begins.</p>
       <p className="webinar-plans__link">{link.replace(/^https?:\/\//, '')}</p>
+      {linkWarning(link) && <p className="note">{linkWarning(link)}</p>}
       <Problem text={error} />
     </Dialog>
   );
