@@ -165,6 +165,23 @@ test('a lost destination and a lost service come back by themselves, or the broa
   await airClock(page).waitFor();
 });
 
+test('picture and sound find the service on this computer without a network, too', async ({ enter }) => {
+  const { page } = await enter({ production: SMALL_PICTURE });
+  const foundAddresses = await page.evaluate(async () => {
+    const peer = new RTCPeerConnection();
+    peer.createDataChannel('');
+    const found: (string | null | undefined)[] = [];
+    const isDone = new Promise<void>((resolve) => {
+      peer.onicecandidate = ({ candidate }) => (candidate ? found.push(candidate.address) : resolve());
+    });
+    await peer.setLocalDescription();
+    await isDone;
+    peer.close();
+    return found;
+  });
+  expect(foundAddresses).toContain('127.0.0.1');
+});
+
 test('a server that drops the show after seconds is named with its key, which can be corrected on air', async ({
   enter,
 }) => {
