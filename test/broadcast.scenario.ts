@@ -57,7 +57,7 @@ test('whatever the service does to a start or an end, the operator is told, and 
   await service.refuse({ ...END, times: 3 }, { status: 503 });
   await pressEndVero(page);
   await dialog(page, 'Broadcast Still Vero').getByRole('button', { name: 'Keep Vero' }).click();
-  expect(await destinationChips(page)).toEqual(['Vero']);
+  await chipsBecome(page, 'Vero');
   await pressEndVero(page);
   await dialog(page, 'Broadcast Still Vero').getByRole('button', { name: 'Stop sending now' }).click();
   await chipsBecome(page, 'Selected');
