@@ -466,6 +466,7 @@ describe('recovery', () => {
     await studio.goOnAir();
     await refuse();
     await studio.pass(14_000);
+    expect(studio.state().recoveryBanner?.message).toMatch(/^Connection interrupted.*“web”: No \*\*\*\./s);
     await studio.confirm();
     await refuse();
     await studio.pass(120_000);

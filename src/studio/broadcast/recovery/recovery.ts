@@ -40,13 +40,16 @@ const PAGE_LOST = 'Studio restarted while you were on air. Your broadcast resume
 const isReceived = ({ destinations, veroDestinationIds }: StudioState): boolean =>
   destinations.some(({ id, status }) => status === 'VERO' && veroDestinationIds.includes(id));
 
+const hasBeenKept = ({ veroDestinationIds, keptDestinationIds }: StudioState): boolean =>
+  veroDestinationIds.some((id) => keptDestinationIds.includes(id));
+
 /** What each destination has refused, as long as none has kept the show. */
-const whyUnseen = ({ destinations, veroDestinationIds, keptDestinationIds }: StudioState): string =>
-  keptDestinationIds.length > 0
+const whyUnseen = (state: StudioState): string =>
+  hasBeenKept(state)
     ? ''
-    : destinations
-        .filter(({ id, veroError }) => veroError && veroDestinationIds.includes(id))
-        .map((one) => `“${one.name}”: ${whyLost(one, keptDestinationIds)}`)
+    : state.destinations
+        .filter(({ id, veroError }) => veroError && state.veroDestinationIds.includes(id))
+        .map((one) => `“${one.name}”: ${whyLost(one, state.keptDestinationIds)}`)
         .join('\n');
 
 const unseenText = (state: StudioState): string => {
@@ -58,9 +61,9 @@ const unseenText = (state: StudioState): string => {
 };
 
 /** A fresh session sends the same stream keys to the same servers. It gets new ones only for connected accounts. */
-const wouldBeRefusedAgain = ({ destinations, veroDestinationIds, keptDestinationIds }: StudioState): boolean =>
-  keptDestinationIds.length === 0 &&
-  destinations.every(({ id, type }) => type === 'rtmp' || !veroDestinationIds.includes(id));
+const wouldBeRefusedAgain = (state: StudioState): boolean =>
+  !hasBeenKept(state) &&
+  state.destinations.every(({ id, type }) => type === 'rtmp' || !state.veroDestinationIds.includes(id));
 
 type Given = { access: StudioAccess; attempts: Attempts; restart: () => Promise<StartOutcome> };
 type Takeover = {
@@ -238,7 +241,10 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
 
   const recover = (
     { attempt, delayMs, message }: Extract<RecoveryDecision, { type: 'recover' }>,
-    { text = RECOVERING, isReady = Promise.resolve() }: { text?: string; isReady?: Promise<unknown> } = {},
+    {
+      text = [RECOVERING, whyUnseen(store.getState())].filter(Boolean).join('\n'),
+      isReady = Promise.resolve(),
+    }: { text?: string; isReady?: Promise<unknown> } = {},
   ) => {
     logRecoveryEvent(`${message} (backoff ${delayMs}ms)`);
     showRecovering(attempt, text);

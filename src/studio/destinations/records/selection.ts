@@ -26,7 +26,9 @@ export const whyLost = (
 ): string => {
   if (!veroError || status === 'VERO') return '';
   const isKeyRight = type !== 'rtmp' || keptDestinationIds.includes(id);
-  return isKeyRight ? veroError : `${veroError} Check the key, the server and the platform's page.`;
+  return isKeyRight
+    ? veroError
+    : `${veroError.replace(/\.?$/, '.')} Check the key, the server and the platform's page.`;
 };
 
 type Targets = { destinations: readonly DestinationRecord[]; relays: readonly RelayRecord[] };
