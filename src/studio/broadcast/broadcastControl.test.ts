@@ -1028,9 +1028,12 @@ describe('changing the destinations on air', () => {
     await studio.pass(500);
     expect(studio.world.told).toEqual([{ sent: 'hall,club', added: 'club', removed: 'web' }]);
     expect(shown(studio)).toEqual(['hall VERO -', 'web VERO stopping', 'club Ready starting']);
+    // Its end is no loss, whatever the service calls it.
+    await issue(studio, 'failed', 'web');
     studio.world.activeVero = { streamId: 'stream-1', destinations: receiving('hall', 'club') };
     await studio.pass(1000);
     expect(shown(studio)).toEqual(['hall VERO -', 'web Offline stopped', 'club VERO vero']);
+    expect(studio.state().destinations[1]?.veroError).toBeUndefined();
     expect(studio.state()).toMatchObject({ veroDestinationIds: ['hall', 'club'], veroDestinationUpdating: false });
   });
 

@@ -55,8 +55,8 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
       destinations: destinations.map((one) => {
         const { veroStatus, veroError: known, ...destination } = one;
         if (!accepted.includes(one)) return one;
-        const reason = status === 'Offline' && (veroError || known || NOT_RECEIVED);
         const hasStopped = status === 'Offline' && veroStatus === 'stopping';
+        const reason = status === 'Offline' && !hasStopped && (veroError || known || NOT_RECEIVED);
         return {
           ...destination,
           status,
