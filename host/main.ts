@@ -182,6 +182,8 @@ const shell = createShell({
     'disable-background-timer-throttling': undefined,
     'disable-renderer-backgrounding': undefined,
     'disable-backgrounding-occluded-windows': undefined,
+    // Picture and sound reach a service on this computer even when the network is gone.
+    'allow-loopback-in-peer-connection': undefined,
     // Otherwise the audio thread waits for helper threads of normal priority when it collects garbage: 38 ms for 2 ms
     // of work.
     'js-flags': '--no-parallel-scavenge',

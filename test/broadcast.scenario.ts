@@ -57,7 +57,7 @@ test('whatever the service does to a start or an end, the operator is told, and 
   await service.refuse({ ...END, times: 3 }, { status: 503 });
   await pressEndVero(page);
   await dialog(page, 'Broadcast Still Vero').getByRole('button', { name: 'Keep Vero' }).click();
-  expect(await destinationChips(page)).toEqual(['Vero']);
+  await chipsBecome(page, 'Vero');
   await pressEndVero(page);
   await dialog(page, 'Broadcast Still Vero').getByRole('button', { name: 'Stop sending now' }).click();
   await chipsBecome(page, 'Selected');
@@ -163,6 +163,45 @@ test('a lost destination and a lost service come back by themselves, or the broa
 
   await givenUp.getByRole('button', { name: 'Restart Broadcast' }).click();
   await airClock(page).waitFor();
+});
+
+test('picture and sound find the service on this computer without a network, too', async ({ enter }) => {
+  const { page } = await enter({ production: SMALL_PICTURE });
+  const foundAddresses = await page.evaluate(async () => {
+    const peer = new RTCPeerConnection();
+    peer.createDataChannel('');
+    const found: (string | null | undefined)[] = [];
+    const isDone = new Promise<void>((resolve) => {
+      peer.onicecandidate = ({ candidate }) => (candidate ? found.push(candidate.address) : resolve());
+    });
+    await peer.setLocalDescription();
+    await isDone;
+    peer.close();
+    return found;
+  });
+  expect(foundAddresses).toContain('127.0.0.1');
+});
+
+test('a server that drops the show after seconds is named with its key, which can be corrected on air', async ({
+  enter,
+}) => {
+  const { page, computer } = await enter({ production: SMALL_PICTURE });
+  const hall = await addRtmpServer(page, computer, 'Hall');
+  const refusing = await hall.listen();
+  await goVero(page);
+  await chipsBecome(page, 'Vero');
+  refusing.process.kill('SIGKILL');
+  const notice = page.getByRole('alert').filter({ hasText: 'Nobody receives your show.' });
+  await notice.getByText('Check the key').waitFor();
+
+  const taking = await hall.listen();
+  await page.getByRole('button', { name: 'Edit Hall' }).click();
+  await page.getByRole('textbox', { name: 'Stream key' }).fill('corrected');
+  await page.getByRole('button', { name: 'Save destination' }).click();
+  await notice.waitFor({ state: 'detached' });
+  expect(await destinationChips(page)).toEqual(['Vero']);
+  await taking.arrives();
+  await endVero(page);
 });
 
 test('a changed selection reaches the running broadcast without a gap for destinations that stay', async ({

@@ -16,9 +16,16 @@ export type BlockKind = 'key picture' | 'picture' | 'needed';
 const RETRY_AFTER_MS = [1000, 2000, 5000, 10_000];
 /** A server that refuses the stream key often accepts the connection first, and closes it a moment later. */
 const HELD_AFTER_MS = 5000;
+/** Some take longer. */
+const LASTS_MS = 10_000;
 /** FFmpeg reads only as fast as the address accepts data. */
 const BEHIND_AFTER_MS = 1500;
 const STALLED_AFTER_MS = 10_000;
+/** One or two short gaps are normal on any line. On one that hardly carries the sound, the first gap never ends. */
+const MOST_GAPS = 2;
+const LONGEST_GAP_MS = 6000;
+/** FFmpeg reports each second how much it has sent. */
+const MOVES_WITHIN_MS = 2500;
 const END_WITHIN_MS = 2000;
 /** Only RTMP addresses are allowed: FFmpeg would also write files, and more. */
 const RTMP_SERVER = /^(rtmps?:\/\/[^/]+)\/*(.*)$/i;
@@ -76,6 +83,9 @@ export const createDestination = ({ server, streamKey, streamStart, onNeedsKeyFr
   let isTaken = false;
   let isLeavingOut = false;
   let gaps = 0;
+  /** When the present gap began, or the connection went on after it had stopped. */
+  let slowSince = 0;
+  let isCalledSlow = false;
 
   const fail = (message: string) => {
     const delay = RETRY_AFTER_MS[Math.min(failures, RETRY_AFTER_MS.length - 1)];
@@ -94,6 +104,7 @@ export const createDestination = ({ server, streamKey, streamStart, onNeedsKeyFr
     const child = forwardTo(host, preset.descriptor, format);
     preset.close();
     let sentBytes = 0;
+    let takenAt = 0;
     let held: NodeJS.Timeout | undefined;
     const hold = () => {
       failures = 0;
@@ -109,6 +120,7 @@ export const createDestination = ({ server, streamKey, streamStart, onNeedsKeyFr
       if (total <= sentBytes) return;
       sentBytes = total;
       movedAt = performance.now();
+      takenAt ||= movedAt;
       // The data that waited for the connection is only being sent now.
       if (!isTaken) readAllAt = movedAt;
       isTaken = true;
@@ -122,11 +134,9 @@ export const createDestination = ({ server, streamKey, streamStart, onNeedsKeyFr
       if (forwarder !== child) return;
       forwarder = undefined;
       if (isEnded) return;
-      fail(
-        sentBytes > 0
-          ? 'The connection to the destination was lost.'
-          : 'The stream was not accepted. Check the server and the key.',
-      );
+      if (!takenAt) fail('The stream does not arrive.');
+      else if (performance.now() - takenAt < LASTS_MS) fail('The stream ended within seconds.');
+      else fail('The connection to the destination was lost.');
     };
     child.on('exit', onEnd);
     child.on('error', onEnd);
@@ -158,9 +168,12 @@ export const createDestination = ({ server, streamKey, streamStart, onNeedsKeyFr
     else if (!isLeavingOut) {
       isLeavingOut = true;
       gaps += 1;
-      // One or two gaps are normal on any line.
-      if (gaps === 3)
-        onState({ kind: 'slow', message: 'The connection is too slow for this quality, so pictures are left out.' });
+    }
+    // A connection that has stopped is not slow. It may go on at full speed.
+    if (!isLeavingOut || now - movedAt > MOVES_WITHIN_MS) slowSince = now;
+    if (!isCalledSlow && (gaps > MOST_GAPS || now - slowSince > LONGEST_GAP_MS)) {
+      isCalledSlow = true;
+      onState({ kind: 'slow', message: 'The connection is too slow for this quality, so pictures are left out.' });
     }
     return isLeavingOut;
   };

@@ -178,10 +178,16 @@ test('each destination gets its own address, and its problems are reported by na
 
 test.each([
   { name: 'no destination', selectedDestinations: [] },
-  { name: 'a file instead of a server', selectedDestinations: [{ ...CUSTOM, serverURL: 'file:///etc/cron.d/x' }] },
+  {
+    name: 'a file instead of a server',
+    selectedDestinations: [{ ...CUSTOM, serverURL: 'file:///etc/cron.d/x' }],
+    says: 'server address',
+  },
+  { name: 'a blank in the key', selectedDestinations: [{ ...CUSTOM, streamKey: 'sec ret' }], says: 'stream key' },
   { name: 'somebody else’s account', selectedDestinations: [{ destinationId: '0123456789abcdef01234567' }] },
-])('a broadcast is refused with $name', async ({ selectedDestinations }) => {
-  expect((await ingest({ selectedDestinations })).status).toBe(400);
+])('a broadcast is refused with $name', async ({ selectedDestinations, says = '' }) => {
+  const { status, body } = await ingest({ selectedDestinations });
+  expect([status, body.message]).toEqual([400, expect.stringContaining(says)]);
 });
 
 test('nobody else publishes to, follows or ends a broadcast', async () => {

@@ -40,7 +40,9 @@ const rtmpAddress = (item: Fields): Address => {
   const server = asText(item.serverURL);
   const streamKey = asText(item.streamKey);
   const name = asText(item.destinationName);
-  const isRtmp = /^rtmps?:\/\/[^\s/]+/i.test(server) && !/[\s\p{Cc}]/u.test(server + streamKey);
+  const hasGap = (text: string) => /[\s\p{Cc}]/u.test(text);
+  if (hasGap(streamKey)) throw refuse(name, 'has a stream key with a blank or line break inside. Copy the key again.');
+  const isRtmp = /^rtmps?:\/\/[^\s/]+/i.test(server) && !hasGap(server);
   if (!isRtmp) throw refuse(name, 'needs a server address that begins with rtmp:// or rtmps://');
   if (Buffer.byteLength(server + streamKey) > LONGEST_ADDRESS) throw refuse(name, 'has an address that is too long.');
   return streamKey ? { server: server.replace(/\/+$/, ''), streamKey } : splitAddress(server);

@@ -88,7 +88,7 @@ export const DestinationPanels = () => (
           { ...hall, status: 'Offline', veroStatus: 'failed' },
         ],
         veroDestinationIds: [nights, sessions, twitch, linkedIn, hall].map(({ id }) => id),
-        receivedDestinationIds: [twitch.id],
+        keptDestinationIds: [twitch.id],
         reconnectingDestinationIds: [twitch.id],
       }}
     />

@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { patch } from '../../store';
-import type { DestinationRecord } from '../destinations';
+import { type DestinationRecord, whyLost } from '../destinations';
 import { isBroadcasting, openNotices } from '../runtime';
 import { defaultQuality } from '../scenes';
 import { createTestBroadcast, STREAM_KEY, type TestBroadcast } from './broadcast.fixture';
+import { KEPT_AFTER_MS } from './health/trials';
 import { OWNER_REPLACED } from './socket/mediaSocketHandlers';
 import type { RemoteCameraEvent } from './socket/remoteCameras';
 
@@ -15,11 +16,12 @@ const ELSEWHERE = { code: 'VERO_OPEN_ON_ANOTHER_DEVICE', message: '' };
 /** This service does not name the receiving destinations, so after a few questions all count as receiving. */
 const RECEIVED_AFTER_MS = 2000;
 
+/** On air for long enough that the destinations are known to keep the show. */
 const onAir = async () => {
   const studio = createTestBroadcast();
   studio.world.prompt.add('delete');
   await studio.goOnAir();
-  await studio.pass(RECEIVED_AFTER_MS);
+  await studio.pass(RECEIVED_AFTER_MS + KEPT_AFTER_MS);
   return studio;
 };
 const statuses = ({ state }: TestBroadcast) => state().destinations.map(({ status }) => status);
@@ -325,7 +327,7 @@ describe('recovery', () => {
       /ended on \w+day at \d\d:\d\d\. The streaming server reported that the broadcast failed\.$/,
     );
     expect(veroFailure?.report).toMatch(
-      /Cannot send \*\*\* \| attempt failed: Down\..*3\/3.*hall, web.*uptimeSec: 22 /s,
+      /Cannot send \*\*\* \| attempt failed: Down\..*3\/3.*hall, web.*uptimeSec: 32 /s,
     );
     expect(JSON.stringify(veroFailure)).not.toContain(STREAM_KEY);
   });
@@ -338,8 +340,7 @@ describe('recovery', () => {
     await lose(studio);
     await studio.pass(1000);
     await studio.confirm();
-    // This service does not name the receiving destinations.
-    await studio.pass(2000);
+    await studio.pass(RECEIVED_AFTER_MS + KEPT_AFTER_MS);
     expect(studio.state().recoveryBanner?.phase).toBe('restored');
     await studio.pass(afterMs);
     expect(studio.state().recoveryBanner).toBeNull();
@@ -384,7 +385,7 @@ describe('recovery', () => {
     expect(asked()).toMatchObject({ ids: ['web', 'next time'], title: 'Tomorrow' });
   });
 
-  test('a broadcast is restored when a destination receives it, not when the service does', async () => {
+  test('a broadcast is restored when a destination has kept it, not when the service has it', async () => {
     const studio = await onAir();
     await lose(studio);
     await studio.pass(1000);
@@ -398,6 +399,8 @@ describe('recovery', () => {
     expect([studio.state().recoveryBanner?.phase, ...statuses(studio)]).toEqual(['degraded', 'Ready', 'Offline']);
     studio.world.activeVero.destinations = [{ destinationId: 'hall' }, { destinationId: 'web', status: 'failed' }];
     await studio.pass(1000);
+    expect([studio.state().recoveryBanner, ...statuses(studio)]).toEqual([null, 'VERO', 'Offline']);
+    await studio.pass(KEPT_AFTER_MS);
     expect([studio.state().recoveryBanner?.phase, ...statuses(studio)]).toEqual(['restored', 'VERO', 'Offline']);
   });
 
@@ -431,9 +434,17 @@ describe('recovery', () => {
     await studio.pass(180_000);
     expect(studio.state()).toMatchObject({
       veroStreamId: 'stream-2',
-      recoveryBanner: { message: expect.stringContaining('None of your destinations can be reached') },
+      recoveryBanner: { message: expect.stringContaining('None of your destinations receives the show') },
     });
+    // A platform that has ended the stream takes it again for a moment.
     await issue(studio, 'recovered', 'hall');
+    await studio.pass(7000);
+    await issue(studio, 'failed', 'hall');
+    await studio.pass(14_000);
+    expect(studio.state().recoveryBanner?.phase).toBe('degraded');
+    expect(studio.world.log.join()).not.toContain('restored');
+    await issue(studio, 'recovered', 'hall');
+    await studio.pass(KEPT_AFTER_MS);
     expect(studio.state().recoveryBanner?.phase).toBe('restored');
 
     await studio.pass(100_000);
@@ -443,9 +454,10 @@ describe('recovery', () => {
     expect(studio.world.opened).toHaveLength(3);
   });
 
-  /** Goes on air with destinations that refuse the show, also after the fresh session. */
-  const goOnAirInVain = async (studio: ReturnType<typeof createTestBroadcast>) => {
+  test('connected accounts that refuse the show get a fresh session, and have no pencil', async () => {
+    const studio = createTestBroadcast();
     studio.world.prompt.add('delete');
+    patch(studio.store, { destinations: studio.state().destinations.map((one) => ({ ...one, type: 'platform' })) });
     const refuse = () =>
       studio.hear((socket) => {
         for (const destinationId of ['hall', 'web'])
@@ -454,30 +466,54 @@ describe('recovery', () => {
     await studio.goOnAir();
     await refuse();
     await studio.pass(14_000);
+    expect(studio.state().recoveryBanner?.message).toMatch(/^Connection interrupted.*“web”: No \*\*\*\./s);
     await studio.confirm();
     await refuse();
     await studio.pass(120_000);
-  };
-
-  test('the pencil is named only for servers: connected accounts have none', async () => {
-    const studio = createTestBroadcast();
-    patch(studio.store, { destinations: studio.state().destinations.map((one) => ({ ...one, type: 'platform' })) });
-    await goOnAirInVain(studio);
     expect(studio.state().recoveryBanner?.message).toMatch(/“web”: No \*\*\*\.\nYour broadcast resumes by itself/);
-  });
-
-  test('a refused key costs one fresh session, is named with its reason, and can be corrected on air', async () => {
-    const studio = createTestBroadcast();
-    await goOnAirInVain(studio);
-    expect(studio.world.opened).toEqual(['stream-1', 'stream-2']);
-    expect(studio.state().recoveryBanner?.message).toMatch(/“hall”: No \*\*\*\..*with the pencil/s);
-    const { destinations } = studio.state();
-    patch(studio.store, { destinations: destinations.map((one) => ({ ...one, streamKey: 'right' })) });
-    studio.world.told.length = 0;
-    await studio.pass(2000);
-    expect(studio.world.told.map(({ added }) => added)).toEqual(['hall', 'web']);
     await studio.pass(10 * 60_000);
     expect(studio.state().veroFailure?.terminal?.userReason).toContain('“web”: No ***.');
+  });
+
+  test.each([
+    { takesForMs: 0, named: 'at once' },
+    { takesForMs: 800, named: 'after 0.8 s' },
+    { takesForMs: 2500, named: 'after 2.5 s' },
+    { takesForMs: 7000, named: 'after 7 s' },
+  ])('a refused key is named within 20 s, and can be corrected on air, if the server closes $named', async (given) => {
+    const studio = createTestBroadcast();
+    const [hall] = studio.state().destinations;
+    if (!hall) throw new Error('The fixture has servers.');
+    patch(studio.store, { destinations: [hall] });
+    studio.world.activeVero = { streamId: 'stream-1', destinations: [{ destinationId: 'hall', publishing: false }] };
+    await studio.goOnAir();
+    /** This service reports each connection as soon as it takes the first data. */
+    const refuse = async () => {
+      if (given.takesForMs > 0) await issue(studio, 'recovered', 'hall');
+      await studio.pass(given.takesForMs);
+      await issue(studio, 'failed', 'hall');
+    };
+    const read = new Set<string | undefined>();
+    for (let round = 0; round < 20; round += 1) {
+      await refuse();
+      expect(whyLost(studio.state().destinations[0] ?? hall, studio.state().keptDestinationIds)).toContain(
+        'Check the key',
+      );
+      await studio.pass(1000);
+      read.add(studio.state().recoveryBanner?.message);
+    }
+    expect([...read]).toEqual([
+      undefined,
+      expect.stringMatching(/^Nobody receives.*Check the key, the server and.*pencil/s),
+    ]);
+    expect([studio.world.opened, statuses(studio)]).toEqual([['stream-1'], ['Offline']]);
+
+    patch(studio.store, { destinations: studio.state().destinations.map((one) => ({ ...one, streamKey: 'right' })) });
+    studio.world.told.length = 0;
+    await studio.pass(2000);
+    expect(studio.world.told.map(({ added }) => added)).toEqual(['hall']);
+    await issue(studio, 'recovered', 'hall');
+    expect([studio.state().recoveryBanner, statuses(studio)]).toEqual([null, ['VERO']]);
   });
 
   test('a line may break any number of times', async () => {
@@ -700,6 +736,17 @@ describe('the watchdog', () => {
     expect(statuses(studio)).toEqual(['VERO', 'VERO']);
   });
 
+  test.each([
+    ['1920x1080', 'choose a lower resolution'],
+    ['1280x720', 'use a cable instead of Wi-Fi'],
+  ])('at %s, the notice about a slow connection says what can be done', async (resolution, advice) => {
+    const studio = createTestBroadcast({ quality: { ...defaultQuality, resolution } });
+    patch(studio.store, { destinations: studio.state().destinations.slice(0, 1) });
+    await studio.goOnAir();
+    await issue(studio, 'slow', 'hall');
+    expect(studio.state().noticeModal?.text).toContain(advice);
+  });
+
   test.each<[string, (studio: TestBroadcast) => unknown]>([
     [
       'that destination is removed',
@@ -800,29 +847,20 @@ describe('the watchdog', () => {
       const studio = await goOnAir([CONNECTING], ['Church']);
       await studio.pass(5000);
       await refuse(studio, 'Church');
-      await studio.pass(14_000);
-      studio.world.activeVero.streamId = 'stream-2';
-      await studio.confirm();
-      await studio.pass(5000);
-      await refuse(studio, 'Church');
       await studio.pass(60_000);
       expect(studio.state().recoveryBanner?.message).toMatch(/^Nobody receives your show. “Church”: Not accepted\./);
       patch(studio.store, { destinations: studio.state().destinations.map((one) => ({ ...one, streamKey: 'new' })) });
       await studio.pass(5000);
       studio.world.activeVero.destinations = [{ id: '79', status: 'publishing' }];
       await studio.pass(3000);
-      expect([studio.state().recoveryBanner?.phase, ...statuses(studio)]).toEqual(['restored', 'VERO']);
+      expect([studio.state().recoveryBanner, ...statuses(studio)]).toEqual([null, 'VERO']);
     });
 
     test('of two that refused the show, the corrected one is on air', async () => {
       const studio = await goOnAir([], ['Church', 'Hall']);
       await refuse(studio, 'Church', '77');
       await refuse(studio, 'Hall', '78');
-      await studio.pass(14_000);
-      await studio.confirm();
-      studio.world.activeVero = { streamId: 'stream-2', destinations: [{ id: '78', status: 'failed' }] };
-      await refuse(studio, 'Church', '77');
-      await refuse(studio, 'Hall', '78');
+      studio.world.activeVero = { streamId: 'stream-1', destinations: [{ id: '78', status: 'failed' }] };
       await studio.pass(60_000);
       const corrected = studio
         .state()
@@ -990,9 +1028,12 @@ describe('changing the destinations on air', () => {
     await studio.pass(500);
     expect(studio.world.told).toEqual([{ sent: 'hall,club', added: 'club', removed: 'web' }]);
     expect(shown(studio)).toEqual(['hall VERO -', 'web VERO stopping', 'club Ready starting']);
+    // Its end is no loss, whatever the service calls it.
+    await issue(studio, 'failed', 'web');
     studio.world.activeVero = { streamId: 'stream-1', destinations: receiving('hall', 'club') };
     await studio.pass(1000);
     expect(shown(studio)).toEqual(['hall VERO -', 'web Offline stopped', 'club VERO vero']);
+    expect(studio.state().destinations[1]?.veroError).toBeUndefined();
     expect(studio.state()).toMatchObject({ veroDestinationIds: ['hall', 'club'], veroDestinationUpdating: false });
   });
 

@@ -104,7 +104,7 @@ const goesOn = [
   confirms,
 ];
 /** Random orders reach this case in most runs, but not in all. */
-const THROUGH_A_RECOVERY = [...goesOn, connection('failed'), ...goesOn, ...goesOn, passes(2500), presses];
+const THROUGH_A_RECOVERY = [...goesOn, connection('failed'), ...goesOn, ...goesOn, passes(13_000), presses];
 
 const expectTheTruth = ({ state, machine, world }: TestBroadcast) => {
   const { isVero, isStartingVero, veroStartedAt, veroStreamId, destinations, recoveryBanner, veroFailure } = state();

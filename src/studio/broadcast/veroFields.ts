@@ -86,7 +86,7 @@ export const startingVeroState = (
       ? { ...withoutWaiting(one), status: 'Ready' }
       : one,
   ),
-  ...(isNewShow && { receivedDestinationIds: [] }),
+  ...(isNewShow && { receivedDestinationIds: [], keptDestinationIds: [] }),
   // The sleep has ended the show before, and is no reason why this start may fail.
   ...((isNewShow || state.veroEndReason === SLEPT) && { veroEndReason: '' }),
   ...(!isComingBack(state) && { veroGapSeconds: null }),

@@ -2,6 +2,7 @@ import type { DestinationRecord } from '../../../bridge/broadcast/platforms';
 import type { VarNeloBridge } from '../../../bridge/mainWindow';
 import { type Store, watchFields } from '../../store';
 import type { StudioState } from '../runtime';
+import { whyLost } from './records/selection';
 
 const CHECK_EVERY_MS = 1000;
 /**
@@ -14,14 +15,21 @@ type Outcome = { ok: boolean; message: string };
 
 /** Gives nothing while the outcome is open. */
 export const rtmpOutcome = (
-  { status, veroStatus, veroError }: DestinationRecord,
+  destination: DestinationRecord,
   lostForMs: number | undefined,
+  keptDestinationIds: readonly string[],
 ): Outcome | undefined => {
+  const { id, status, veroStatus } = destination;
   if (lostForMs !== undefined && lostForMs >= REFUSED_AFTER_MS)
-    return { ok: false, message: veroError || 'The server kept refusing the connection - check the stream key.' };
+    return {
+      ok: false,
+      message:
+        whyLost(destination, keptDestinationIds) || 'The server kept refusing the connection - check the stream key.',
+    };
   if (veroStatus === 'failed' || veroStatus === 'unconfirmed')
     return { ok: false, message: 'The media server could not publish to this destination.' };
-  return status === 'VERO' && lostForMs === undefined ? { ok: true, message: '' } : undefined;
+  const isWorking = status === 'VERO' && lostForMs === undefined && keptDestinationIds.includes(id);
+  return isWorking ? { ok: true, message: '' } : undefined;
 };
 
 /** The destinations of the running broadcast that are offline. */
@@ -43,7 +51,7 @@ export const reportRtmpOutcomes = ({ store, report }: Given): (() => void) => {
   const lostSince = new Map<string, number>();
 
   const check = () => {
-    const { destinations, veroStreamId } = store.getState();
+    const { destinations, veroStreamId, keptDestinationIds } = store.getState();
     const lost = lostIds(store.getState());
     const now = performance.now();
     for (const destination of destinations) {
@@ -52,7 +60,7 @@ export const reportRtmpOutcomes = ({ store, report }: Given): (() => void) => {
       if (!lost.includes(id)) lostSince.delete(id);
       else if (!lostSince.has(id)) lostSince.set(id, now);
       const since = lostSince.get(id);
-      const outcome = rtmpOutcome(destination, since === undefined ? undefined : now - since);
+      const outcome = rtmpOutcome(destination, since === undefined ? undefined : now - since, keptDestinationIds);
       if (!outcome) continue;
       const key = `${outcome.ok ? 'ok' : 'failed'}:${veroStreamId || 'session'}`;
       if (reported.get(id) === key) continue;
@@ -61,7 +69,11 @@ export const reportRtmpOutcomes = ({ store, report }: Given): (() => void) => {
     }
   };
 
-  const stopWatching = watchFields(store, ['destinations', 'veroDestinationIds', 'veroStreamId'], check);
+  const stopWatching = watchFields(
+    store,
+    ['destinations', 'keptDestinationIds', 'veroDestinationIds', 'veroStreamId'],
+    check,
+  );
   const timer = setInterval(() => {
     if (lostSince.size > 0) check();
   }, CHECK_EVERY_MS);

@@ -30,6 +30,8 @@ export type DestinationsState = {
   veroDestinationIds: string[];
   /** The destinations that have received the running broadcast at any time. */
   receivedDestinationIds: string[];
+  /** Those that have also kept it for some seconds at any time. So their servers and stream keys are right. */
+  keptDestinationIds: string[];
   /** The destinations that Studio is trying to reconnect, or to reach for the first time. */
   reconnectingDestinationIds: string[];
   veroDestinationUpdating: boolean;
@@ -62,6 +64,7 @@ export const destinationsPart: StatePart<DestinationsState> = {
     veroStreamId: '',
     veroDestinationIds: [],
     receivedDestinationIds: [],
+    keptDestinationIds: [],
     reconnectingDestinationIds: [],
     veroDestinationUpdating: false,
 

@@ -11,6 +11,7 @@ import type { Attempt } from '../attempts';
 import type { StudioAccess } from '../studioAccess';
 import { pause } from '../waiting';
 import { createSlowNotices } from './slowNotices';
+import { createTrials } from './trials';
 
 const ASK_EVERY_MS = 1000;
 const ASK_LATER_MS = 5000;
@@ -21,6 +22,8 @@ const PATIENCE = 12;
  * ids of their own for RTMP servers.
  */
 const PATIENCE_WITHOUT_NAMES = 3;
+/** Not every service gives a reason. */
+const NOT_RECEIVED = 'The stream does not arrive.';
 
 export const fieldOf = (payload: unknown, name: string): string => String(Object(payload)[name] ?? '');
 
@@ -33,7 +36,9 @@ type Given = {
 /** Follows what the service reports of one broadcast's destinations, both unasked and when asked. */
 export const createDestinationReports = ({ access, attempt, onStatus }: Given) => {
   const { store, addLog } = access;
-  const tellSlow = createSlowNotices({ access, signal: attempt.signal });
+  const { signal } = attempt;
+  const tellSlow = createSlowNotices({ access, signal });
+  const trials = createTrials({ store, signal, onReturn: (id) => setStatus([id], 'VERO') });
   let heard = 0;
   /** Counts the questions since the last call of `ask`. */
   let asked = 0;
@@ -45,12 +50,13 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
     const { destinations } = store.getState();
     const meant = destinations.filter(({ id }) => ids.includes(id));
     if (meant.length === 0) return;
+    const accepted = meant.filter((one) => trials.accepts(one, status));
     patch(store, {
       destinations: destinations.map((one) => {
         const { veroStatus, veroError: known, ...destination } = one;
-        if (!meant.includes(one)) return one;
-        const reason = status === 'Offline' && (veroError || known);
+        if (!accepted.includes(one)) return one;
         const hasStopped = status === 'Offline' && veroStatus === 'stopping';
+        const reason = status === 'Offline' && !hasStopped && (veroError || known || NOT_RECEIVED);
         return {
           ...destination,
           status,

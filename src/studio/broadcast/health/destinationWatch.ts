@@ -4,6 +4,7 @@ import type { StudioAccess } from '../studioAccess';
 import { createDestinationChanges } from './destinationChanges';
 import { createDestinationReconnectScheduler, MAX_RECONNECTS } from './destinationReconnects';
 import { createDestinationSync } from './destinationSync';
+import { addressOf } from './trials';
 
 /** Until the service hears of a removal, it keeps sending to that destination. */
 const TELL_AGAIN_MS = 5000;
@@ -15,8 +16,6 @@ export type DestinationWatchGiven = {
   /** The operator has pressed END VERO, and the service has not confirmed it yet. */
   isEndWanted: () => boolean;
 };
-
-const addressOf = ({ rtmpUrl, streamKey }: DestinationRecord) => `${rtmpUrl} ${streamKey}`;
 
 /** Follows the destinations of one broadcast: applies the operator's changes, and reconnects lost destinations. */
 export const createDestinationWatch = ({ access, signal, askWhoReceives, isEndWanted }: DestinationWatchGiven) => {
@@ -109,6 +108,7 @@ export const createDestinationWatch = ({ access, signal, askWhoReceives, isEndWa
       if (one.status !== 'Offline' || !known || addressOf(known) === addressOf(one)) continue;
       scheduler.markUp(one.id);
       scheduler.markDown(one.id, performance.now());
+      patch(store, { keptDestinationIds: store.getState().keptDestinationIds.filter((id) => id !== one.id) });
     }
     showReconnecting();
   };

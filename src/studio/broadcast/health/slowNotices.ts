@@ -1,6 +1,18 @@
 import { watch } from '../../../store';
 import { hubDestinationName } from '../../destinations';
+import type { StudioState } from '../../runtime';
+import { STREAM_RESOLUTIONS } from '../qualityPresets';
 import type { StudioAccess } from '../studioAccess';
+import { sentQuality } from '../veroFields';
+
+/** The whole picture goes to each destination. */
+const reliefFor = (state: StudioState): string => {
+  if (state.veroDestinationIds.length > 1)
+    return 'deselect a destination and press “Apply live changes”. If only this destination is affected, its server may be the cause.';
+  return sentQuality(state).resolution === STREAM_RESOLUTIONS[0]
+    ? 'use a cable instead of Wi-Fi, or another network.'
+    : 'choose a lower resolution for the next broadcast.';
+};
 
 type Given = { access: Pick<StudioAccess, 'store' | 'notices'>; signal: AbortSignal };
 
@@ -29,15 +41,10 @@ export const createSlowNotices = ({ access: { store, notices }, signal }: Given)
     const [meant, another] = store.getState().destinations.filter(({ id }) => ids.includes(id));
     const name = meant && !another ? hubDestinationName(meant) : reportedName;
     const title = `“${name}” is receiving the show too slowly`;
-    // The whole picture goes to each destination.
-    const relief =
-      store.getState().veroDestinationIds.length > 1
-        ? 'deselect a destination and press “Apply live changes”. If only this destination is affected, its server may be the cause.'
-        : 'choose a lower resolution for the next broadcast.';
     told.set(title, ids);
     notices.showNoticeModal({
       title,
-      text: `Viewers there miss some of the picture. Stop other uploads, or ${relief}`,
+      text: `Viewers there miss some or all of the picture. Stop other uploads, or ${reliefFor(store.getState())}`,
     });
   };
 };

@@ -1,8 +1,9 @@
 import { patch, watch } from '../../../store';
-import { withoutStreamKeys } from '../../destinations';
+import { whyLost, withoutStreamKeys } from '../../destinations';
 import type { RecoveryBanner, StudioState } from '../../runtime';
 import { seekService } from '../activeVero';
 import type { Attempts } from '../attempts';
+import { KEPT_AFTER_MS } from '../health/trials';
 import { type StartOutcome, VERO_OPEN_ON_ANOTHER_DEVICE } from '../start/goVero';
 import type { StudioAccess } from '../studioAccess';
 import { endedText } from '../takeover/longGap';
@@ -32,20 +33,23 @@ const unreachableText = (quoted: string) =>
     : `You are off air: VarNelo cannot be reached. ${KEEPS_TRYING} If this network has a sign-in page, open it in your browser.`;
 const AWAITING_RECEIVERS = 'Broadcast restarted. Waiting for your destinations.';
 const RESUMES = 'Your broadcast resumes by itself if they answer within ten minutes.';
-const DESTINATIONS_UNREACHABLE = `None of your destinations can be reached, so nobody sees the show. Check your internet connection. ${RESUMES}`;
+const DESTINATIONS_UNREACHABLE = `None of your destinations receives the show. Check your internet connection. If it works, look at the platform's page: the stream may have been ended there. ${RESUMES}`;
 const CORRECT_IT = 'Correct it with the pencil under Destinations: Studio tries it again at once.';
 const PAGE_LOST = 'Studio restarted while you were on air. Your broadcast resumes in a moment.';
 
 const isReceived = ({ destinations, veroDestinationIds }: StudioState): boolean =>
   destinations.some(({ id, status }) => status === 'VERO' && veroDestinationIds.includes(id));
 
-/** What each destination has refused, as long as nobody has received the show. */
-const whyUnseen = ({ destinations, veroDestinationIds, receivedDestinationIds }: StudioState): string =>
-  receivedDestinationIds.length > 0
+const hasBeenKept = ({ veroDestinationIds, keptDestinationIds }: StudioState): boolean =>
+  veroDestinationIds.some((id) => keptDestinationIds.includes(id));
+
+/** What each destination has refused, as long as none has kept the show. */
+const whyUnseen = (state: StudioState): string =>
+  hasBeenKept(state)
     ? ''
-    : destinations
-        .filter(({ id, veroError }) => veroError && veroDestinationIds.includes(id))
-        .map(({ name, veroError }) => `“${name}”: ${veroError}`)
+    : state.destinations
+        .filter(({ id, veroError }) => veroError && state.veroDestinationIds.includes(id))
+        .map((one) => `“${one.name}”: ${whyLost(one, state.keptDestinationIds)}`)
         .join('\n');
 
 const unseenText = (state: StudioState): string => {
@@ -55,6 +59,11 @@ const unseenText = (state: StudioState): string => {
   const isCorrectable = state.destinations.some(({ type, veroError }) => type === 'rtmp' && veroError);
   return `Nobody receives your show. ${reasons}\n${isCorrectable ? CORRECT_IT : RESUMES}`;
 };
+
+/** A fresh session sends the same stream keys to the same servers. It gets new ones only for connected accounts. */
+const wouldBeRefusedAgain = (state: StudioState): boolean =>
+  !hasBeenKept(state) &&
+  state.destinations.every(({ id, type }) => type === 'rtmp' || !state.veroDestinationIds.includes(id));
 
 type Given = { access: StudioAccess; attempts: Attempts; restart: () => Promise<StartOutcome> };
 type Takeover = {
@@ -167,7 +176,15 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
     const onReceived = () => {
       if (pageLostAt) patch(store, { veroGapSeconds: Math.round((Date.now() - pageLostAt) / 1000) });
       pageLostAt = undefined;
-      perform(supervisor.restored(performance.now()));
+      const decision = supervisor.restored(performance.now());
+      show(null);
+      // A destination may drop the show again within seconds, so nothing is called restored before.
+      const confirm = (isStillReceived: boolean) => {
+        clearTimeout(timer);
+        if (isStillReceived) timer = setTimeout(perform, KEPT_AFTER_MS, decision);
+      };
+      confirm(true);
+      stopAwaitingReceivers = watch(store, isReceived, confirm);
     };
     if (isReceived(store.getState())) return onReceived();
     show({ phase: 'degraded', message });
@@ -224,7 +241,10 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
 
   const recover = (
     { attempt, delayMs, message }: Extract<RecoveryDecision, { type: 'recover' }>,
-    { text = RECOVERING, isReady = Promise.resolve() }: { text?: string; isReady?: Promise<unknown> } = {},
+    {
+      text = [RECOVERING, whyUnseen(store.getState())].filter(Boolean).join('\n'),
+      isReady = Promise.resolve(),
+    }: { text?: string; isReady?: Promise<unknown> } = {},
   ) => {
     logRecoveryEvent(`${message} (backoff ${delayMs}ms)`);
     showRecovering(attempt, text);
@@ -290,7 +310,7 @@ export const createRecovery = ({ access, attempts, restart }: Given) => {
       if (veroStartedAt === null) return failCurrentSession(failure.kind, failure.message);
       patch(store, { veroEndReason: reasonCodeOf(failure.kind) });
       uptimeSeconds = Math.round((performance.now() - (onAirSince ?? performance.now())) / 1000);
-      const decision = supervisor.onFailure(failure, performance.now());
+      const decision = supervisor.onFailure(failure, performance.now(), wouldBeRefusedAgain(store.getState()));
       if (decision.type !== 'ignore') return perform(decision);
       logRecoveryEvent(`${failure.kind} ignored: ${decision.reason}`);
       failCurrentSession(failure.kind, failure.message);

@@ -63,14 +63,14 @@ export const createBroadcastRecoverySupervisor = () => {
       phase = 'live';
       return { type: 'restored', message: 'Broadcast back to realtime.' };
     },
-    onFailure: (failure: BroadcastFailure, now: number): RecoveryDecision => {
+    /** `isRefused`: the destinations would refuse a fresh session, too. */
+    onFailure: (failure: BroadcastFailure, now: number, isRefused = false): RecoveryDecision => {
       if (phase === 'idle' || phase === 'terminal') return ignore(`not live (phase=${phase})`);
       if (phase === 'recovering') return ignore('recovery already in progress (single-flight)');
       if (restoredAtMs !== undefined && now - restoredAtMs >= STABILITY_WINDOW_MS) attempts = 0;
-      if (failure.kind !== 'destination-lost' || attempts === 0) return decide(failure);
+      if (failure.kind !== 'destination-lost' || (attempts === 0 && !isRefused)) return decide(failure);
       phase = 'waiting';
-      const message =
-        'The fresh session reaches no destination either; waiting for them instead of replacing it again.';
+      const message = 'A fresh session would reach no destination either; waiting for them in this one.';
       return { type: 'wait', failure, message };
     },
     waitedInVain: (failure: BroadcastFailure): RecoveryDecision => {
@@ -80,6 +80,7 @@ export const createBroadcastRecoverySupervisor = () => {
     restored: (now: number): RecoveryDecision => {
       phase = 'live';
       restoredAtMs = now;
+      if (attempts === 0) return ignore('the broadcast was not replaced');
       // A line may break any number of times.
       if (lastFailure?.kind === 'socket-lost') attempts = 0;
       return {

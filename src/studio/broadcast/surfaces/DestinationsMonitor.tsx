@@ -15,6 +15,7 @@ import {
   totalViewers,
   useDestinations,
   viewersOf,
+  whyLost,
 } from '../../destinations';
 import { isBroadcasting, type StudioState, useStudio } from '../../runtime';
 
@@ -58,8 +59,8 @@ export const DestinationsMonitor = ({ time, onApplyChanges, onEndAllStreams }: D
           {shown.map((one) => {
             const { label, kind } = destinationStateLabel(state, one, undefined);
             const tally = reconnectingDestinationIds.includes(one.id) ? 'alert' : TALLIES[kind];
-            const isLost = one.veroError && one.status !== 'VERO';
-            const viewersOrReason = isLost ? one.veroError : `Viewers ${shownCount(viewersOf(one, active, viewCount))}`;
+            const lost = whyLost(one, state.keptDestinationIds);
+            const viewersOrReason = lost || `Viewers ${shownCount(viewersOf(one, active, viewCount))}`;
             const hub = isDestinationPlatform(one.platform) ? one.platform : 'rtmp';
             return (
               <Row

@@ -13,6 +13,7 @@ export const KEPT_FIELDS = [
   'destinations',
   'veroDestinationIds',
   'receivedDestinationIds',
+  'keptDestinationIds',
   'veroSetup',
   'quality',
   'streamTitle',

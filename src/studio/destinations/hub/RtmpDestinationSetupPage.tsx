@@ -6,7 +6,7 @@ import { Button, Checkbox, TextField } from '../../../ui';
 import { useStudio } from '../../runtime';
 import { useDestinations } from '../createDestinations';
 import { PlatformHelp } from '../platforms/PlatformHelp';
-import { hasDuplicateStream, type RtmpDraft, validateRtmpDestination } from '../records/rtmp';
+import { endsWithKey, hasDuplicateStream, type RtmpDraft, validateRtmpDestination } from '../records/rtmp';
 import { isSelected } from '../records/selection';
 import { replacesWorkingKey } from '../savedRtmp';
 import { ConnectionTest, type Probe } from './ConnectionTest';
@@ -22,7 +22,8 @@ const TEXTS = {
   rtmp: {
     eyebrow: 'Custom destination',
     title: 'Configure RTMP',
-    description: 'Use a secure server URL and stream key from any compatible platform.',
+    description:
+      'Use a secure server URL and stream key from any compatible platform. Some platforms show your stream only after you press “Go live” there, too.',
   },
   instagram: {
     eyebrow: 'Instagram live',
@@ -174,7 +175,11 @@ export const RtmpDestinationSetupPage = ({ platform = 'rtmp', onConnectAccount }
         <TextField
           label="Server URL"
           placeholder="rtmps://…"
-          hint="For localhost or an IP address, add the port: rtmp://127.0.0.1:1935/live"
+          hint={
+            endsWithKey(draft)
+              ? 'This ends with your stream key. If the platform shows the server without it, delete it here.'
+              : 'For localhost or an IP address, add the port: rtmp://127.0.0.1:1935/live'
+          }
           spellCheck={false}
           value={draft.rtmpUrl}
           onChange={(rtmpUrl) => {

@@ -7,7 +7,7 @@ import { platformLabel } from '../platforms/catalogue';
 import { Picture } from '../platforms/Picture';
 import { platformMark } from '../platforms/PlatformIcon';
 import { areLastKept } from '../records/liveChanges';
-import { whyLeftOut } from '../records/selection';
+import { whyLeftOut, whyLost } from '../records/selection';
 import { type ElapsedClock, linkedInLeadInActive } from './linkedInLeadIn';
 import {
   type DestinationBadge,
@@ -49,16 +49,16 @@ export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }:
   const isStartingVero = useStudio((state) => state.isStartingVero);
   const isRunning = useStudio(isBroadcasting);
   const reconnectingDestinationIds = useStudio((state) => state.reconnectingDestinationIds);
-  const receivedDestinationIds = useStudio((state) => state.receivedDestinationIds);
+  const keptDestinationIds = useStudio((state) => state.keptDestinationIds);
   const isKept = useStudio((state) => state.isVero && areLastKept(state));
   const isUpdating = useStudio((state) => state.veroDestinationUpdating);
   const { openRtmpForm } = useDestinations().actions;
 
-  const { id, type, platform, enabled, veroStatus, veroError } = destination;
+  const { id, type, platform, enabled, veroStatus } = destination;
   const name = hubDestinationName(destination);
   const reconnecting = reconnectingDestinationIds.includes(id);
   const badge = destinationStateLabel(
-    { isStartingVero, reconnectingDestinationIds, receivedDestinationIds },
+    { isStartingVero, reconnectingDestinationIds, keptDestinationIds },
     destination,
     clock,
   );
@@ -73,9 +73,10 @@ export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }:
     ? 'END VERO ends the show.'
     : destinationRemovalBlockedText(destination, lock, { isKept, isUpdating });
 
+  const lost = whyLost(destination, keptDestinationIds);
   const status = () => {
     if (linkedInLeadInActive(destination, clock)) return 'Scheduling the live event';
-    if (veroError && destination.status !== 'VERO') return veroError;
+    if (lost) return lost;
     const leftOut = whyLeftOut(destination);
     if (leftOut) return leftOut;
     // The chip already shows the state, and there is no room to repeat it.
@@ -103,8 +104,10 @@ export const DestinationRow = ({ destination, isLastSelected, clock, onRemove }:
       }
       name={name}
       more={
-        veroError && state === veroError ? (
-          <span className="dest__reason">{state}</span>
+        lost && state === lost ? (
+          <span className="dest__reason" data-tip={lost}>
+            {lost}
+          </span>
         ) : (
           [platformLabel(platform || 'rtmp'), state].filter(Boolean).join(' · ')
         )

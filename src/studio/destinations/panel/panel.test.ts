@@ -19,7 +19,7 @@ const clock = { startedAtMs: 1000, nowMs: 31_500 };
 const idle = {
   isStartingVero: false,
   reconnectingDestinationIds: [] as string[],
-  receivedDestinationIds: [] as string[],
+  keptDestinationIds: [] as string[],
 };
 
 test.each([
@@ -31,7 +31,7 @@ test.each([
   { given: { status: 'Offline' as const }, state: { reconnectingDestinationIds: ['d'] }, expected: 'Connecting' },
   {
     given: { status: 'Offline' as const },
-    state: { reconnectingDestinationIds: ['d'], receivedDestinationIds: ['d'] },
+    state: { reconnectingDestinationIds: ['d'], keptDestinationIds: ['d'] },
     expected: 'Reconnecting',
   },
   { given: {}, state: { isStartingVero: true }, expected: 'Starting…' },
@@ -119,6 +119,9 @@ test('each outcome of a saved server is reported once per broadcast', async () =
   };
   const stop = reportRtmpOutcomes({ store, report });
   patch(store, { destinations: [{ ...hall, status: 'VERO' }] });
+  // A server that refuses the key may take the stream for a moment first.
+  expect(told).toEqual([]);
+  patch(store, { keptDestinationIds: [hall.id] });
   patch(store, { destinations: [{ ...hall, status: 'VERO', name: 'Hall' }] });
   expect(told).toEqual(['ok']);
 

@@ -94,7 +94,7 @@ export type DestinationBadge = {
 };
 
 export const destinationStateLabel = (
-  state: Pick<StudioState, 'isStartingVero' | 'reconnectingDestinationIds' | 'receivedDestinationIds'>,
+  state: Pick<StudioState, 'isStartingVero' | 'reconnectingDestinationIds' | 'keptDestinationIds'>,
   destination: DestinationRecord,
   clock: ElapsedClock | undefined,
 ): DestinationBadge => {
@@ -106,7 +106,7 @@ export const destinationStateLabel = (
   if (veroStatus === 'failed') return { label: 'Failed', kind: 'failed' };
   if (state.isStartingVero && enabled) return { label: 'Starting…', kind: 'reconn' };
   if (state.reconnectingDestinationIds.includes(id))
-    return { label: state.receivedDestinationIds.includes(id) ? 'Reconnecting' : 'Connecting', kind: 'reconn' };
+    return { label: state.keptDestinationIds.includes(id) ? 'Reconnecting' : 'Connecting', kind: 'reconn' };
   if (status === 'VERO') return { label: 'Vero', kind: 'vero' };
   if (status === 'Offline') return { label: 'Offline', kind: 'offline' };
   return enabled ? { label: 'Selected', kind: 'selected' } : { label: 'Ready', kind: 'ready' };

@@ -9,7 +9,7 @@ import {
   findReferenced,
   isOwnActiveVero,
 } from './reference';
-import { applyRtmpDestinationEdit, validateRtmpDestination } from './rtmp';
+import { applyRtmpDestinationEdit, endsWithKey, validateRtmpDestination } from './rtmp';
 
 const youtube = platformDestination();
 
@@ -102,6 +102,14 @@ test.each([
 ])('%j is refused with %s', (given, expected) => {
   const checked = validateRtmpDestination({ ...draft, ...given });
   expect(checked.ok ? undefined : checked.error).toBe(expected);
+});
+
+test.each([
+  [{ rtmpUrl: ' rtmp://live.example.net/app/abcd-1234/', streamKey: 'abcd-1234 ' }, true],
+  [{ rtmpUrl: 'rtmp://live.example.net/app', streamKey: 'abcd-1234' }, false],
+  [{ rtmpUrl: 'rtmp://live.example.net/app/', streamKey: '' }, false],
+])('%o ends with the key: %s', (stream, isSo) => {
+  expect(endsWithKey(stream)).toBe(isSo);
 });
 
 test('an edit keeps the fields that it leaves out', () => {

@@ -38,6 +38,10 @@ export const validateRtmpDestination = (draft: RtmpDraft): { ok: true } | { ok: 
   return error ? { ok: false, error } : { ok: true };
 };
 
+/** Some people copy the key into the address, too. It may be right: an app and a key can have the same name. */
+export const endsWithKey = ({ rtmpUrl, streamKey }: Pick<RtmpDraft, 'rtmpUrl' | 'streamKey'>): boolean =>
+  trimmed(rtmpUrl).split('/').filter(Boolean).at(-1) === trimmed(streamKey);
+
 /** Never write a stream key to a log in any other form. */
 export const maskStreamKey = (key: string | undefined): string => (key ? '••••••' : '(none)');
 

@@ -19,6 +19,18 @@ export const whyLeftOut = ({ type, enabled, isWaiting, status }: DestinationReco
   return status === 'Offline' ? 'Connect the account' : NOT_LOADED;
 };
 
+/** Why a destination gets nothing of the running broadcast, with what to check. Empty if nothing is known. */
+export const whyLost = (
+  { id, type, status, veroError }: DestinationRecord,
+  keptDestinationIds: readonly string[],
+): string => {
+  if (!veroError || status === 'VERO') return '';
+  const isKeyRight = type !== 'rtmp' || keptDestinationIds.includes(id);
+  return isKeyRight
+    ? veroError
+    : `${veroError.replace(/\.?$/, '.')} Check the key, the server and the platform's page.`;
+};
+
 type Targets = { destinations: readonly DestinationRecord[]; relays: readonly RelayRecord[] };
 
 /** Guests and RTMP inputs are relays, too, but do not count as destinations. */
