@@ -34,9 +34,15 @@ test.each([1.5, 2, 20])('nothing is heard of a song that is exported %s times as
 
 test('an export is silent, and the music after it is heard', () => {
   const pace = createPace();
-  const play = (fromMs: number, cameMs: number) =>
-    Array.from({ length: 40 }, (_, pass) => pace(cameMs, fromMs + pass * 10));
+  const play = (fromMs: number, cameMs: number, passes = 40) =>
+    Array.from({ length: passes }, (_, pass) => pace(cameMs, fromMs + pass * 10));
   expect(play(0, 10).at(-1)).toBe('heard');
   expect(play(400, 200).slice(2)).not.toContain('heard');
-  expect(play(800, 10).at(-1)).toBe('heard');
+  expect(play(800, 10, 70).at(-1)).toBe('heard');
+});
+
+test('nothing is heard of an export during which the DAW stands still now and then', () => {
+  const pace = createPace();
+  const verdicts = Array.from({ length: 500 }, (_, pass) => pace(pass % 20 < 10 ? 200 : 0, pass * 10));
+  expect(verdicts).not.toContain('heard');
 });

@@ -2,6 +2,11 @@
 const PAUSE_MS = 250;
 /** The mix buffers more than this before it plays a stream, so the delay is not noticed. */
 const JUDGED_AFTER_MS = 80;
+/**
+ * A busy computer may hold up an export for a moment, and the sound before the pause would then pass for music. So while a
+ * DAW exports, its sound is judged for longer.
+ */
+const JUDGED_AGAIN_AFTER_MS = 300;
 const TOLERATED_MS = 30;
 /** Some DAWs render this far ahead, and then keep that distance. */
 const MOST_AHEAD_MS = 250;
@@ -15,7 +20,8 @@ export type Verdict = 'wait' | 'heard' | 'too fast';
  * scraps of it would go on air. Call it with the duration of the new sound.
  */
 export const createPace = () => {
-  let trial: { sinceMs: number; firstMs: number; cameMs: number } | undefined;
+  let trial: { sinceMs: number; forMs: number; firstMs: number; cameMs: number } | undefined;
+  let isTooFast = false;
   let lastCameAtMs = Number.NEGATIVE_INFINITY;
   let lastAskedAtMs = 0;
   let aheadMs = 0;
@@ -24,24 +30,23 @@ export const createPace = () => {
     const passedMs = nowMs - lastAskedAtMs;
     lastAskedAtMs = nowMs;
     if (cameMs > 0) {
+      const hasPaused = nowMs - lastCameAtMs > PAUSE_MS;
+      const forMs = hasPaused ? JUDGED_AFTER_MS : JUDGED_AGAIN_AFTER_MS;
       // A DAW plays in blocks, and never gets further ahead than with the first one.
-      if (nowMs - lastCameAtMs > PAUSE_MS) trial = { sinceMs: nowMs, firstMs: cameMs, cameMs: 0 };
+      if (hasPaused || (isTooFast && !trial)) trial = { sinceMs: nowMs, forMs, firstMs: cameMs, cameMs: 0 };
       lastCameAtMs = nowMs;
     }
     if (trial) {
       trial.cameMs += cameMs;
       const sinceMs = nowMs - trial.sinceMs;
-      if (sinceMs < JUDGED_AFTER_MS) return 'wait';
+      if (sinceMs < trial.forMs) return 'wait';
       aheadMs = Math.max(0, trial.cameMs - sinceMs);
-      const hasPassed = aheadMs <= Math.min(trial.firstMs + TOLERATED_MS, MOST_AHEAD_MS);
+      isTooFast = aheadMs > Math.min(trial.firstMs + TOLERATED_MS, MOST_AHEAD_MS);
       trial = undefined;
-      if (hasPassed) return 'heard';
-    } else {
+    } else if (!isTooFast) {
       aheadMs = Math.max(0, aheadMs + cameMs - passedMs * FORGOTTEN_PER_MS);
-      if (aheadMs <= MOST_AHEAD_MS) return 'heard';
+      isTooFast = aheadMs > MOST_AHEAD_MS;
     }
-    // The next sound is judged again.
-    lastCameAtMs = Number.NEGATIVE_INFINITY;
-    return 'too fast';
+    return isTooFast ? 'too fast' : 'heard';
   };
 };
