@@ -48,7 +48,7 @@ const whyUnseen = (state: StudioState): string =>
   hasBeenKept(state)
     ? ''
     : state.destinations
-        .filter(({ id, veroError }) => veroError && state.veroDestinationIds.includes(id))
+        .filter((one) => state.veroDestinationIds.includes(one.id) && whyLost(one, state.keptDestinationIds))
         .map((one) => `“${one.name}”: ${whyLost(one, state.keptDestinationIds)}`)
         .join('\n');
 
