@@ -108,7 +108,6 @@ export const createDestinationWatch = ({ access, signal, askWhoReceives, isEndWa
       if (one.status !== 'Offline' || !known || addressOf(known) === addressOf(one)) continue;
       scheduler.markUp(one.id);
       scheduler.markDown(one.id, performance.now());
-      patch(store, { keptDestinationIds: store.getState().keptDestinationIds.filter((id) => id !== one.id) });
     }
     showReconnecting();
   };
