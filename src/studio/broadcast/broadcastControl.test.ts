@@ -504,7 +504,7 @@ describe('recovery', () => {
     }
     expect([...read]).toEqual([
       undefined,
-      expect.stringMatching(/^Nobody receives.*Check the key, the server and.*pencil/s),
+      expect.stringMatching(/^Nobody receives.*Check the key, the server and.*pencil.*internet connection/s),
     ]);
     expect([studio.world.opened, statuses(studio)]).toEqual([['stream-1'], ['Offline']]);
 
