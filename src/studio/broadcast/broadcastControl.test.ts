@@ -504,7 +504,7 @@ describe('recovery', () => {
     }
     expect([...read]).toEqual([
       undefined,
-      expect.stringMatching(/^Nobody receives.*Check the key, the server and.*pencil/s),
+      expect.stringMatching(/^Nobody receives.*Check the key, the server and.*pencil.*internet connection/s),
     ]);
     expect([studio.world.opened, statuses(studio)]).toEqual([['stream-1'], ['Offline']]);
 
@@ -513,7 +513,8 @@ describe('recovery', () => {
     await studio.pass(2000);
     expect(studio.world.told.map(({ added }) => added)).toEqual(['hall']);
     await issue(studio, 'recovered', 'hall');
-    expect([studio.state().recoveryBanner, statuses(studio)]).toEqual([null, ['VERO']]);
+    expect(studio.state()).toMatchObject({ recoveryBanner: null, reconnectingDestinationIds: [] });
+    expect(statuses(studio)).toEqual(['VERO']);
   });
 
   test('a line may break any number of times', async () => {
@@ -736,6 +737,61 @@ describe('the watchdog', () => {
     expect(statuses(studio)).toEqual(['VERO', 'VERO']);
   });
 
+  describe('a destination that drops the show in its first seconds and takes it again', () => {
+    const returnAfterDrop = async (type: DestinationRecord['type'], ids: string[]) => {
+      const studio = createTestBroadcast();
+      const destinations = studio.state().destinations.filter(({ id }) => ids.includes(id));
+      patch(studio.store, { destinations: destinations.map((one) => ({ ...one, type })) });
+      const others = ids.filter((id) => id !== 'hall').map((destinationId) => ({ destinationId }));
+      studio.world.activeVero = { streamId: 'stream-1', destinations: [{ destinationId: 'hall' }, ...others] };
+      await studio.goOnAir();
+      await studio.pass(3000);
+      await issue(studio, 'failed', 'hall');
+      studio.world.activeVero.destinations = others;
+      await studio.pass(6000);
+      await issue(studio, 'recovered', 'hall');
+      return studio;
+    };
+
+    test.each(['rtmp', 'platform'] as const)('keeps its session, and nobody is alarmed (%s)', async (type) => {
+      const studio = await returnAfterDrop(type, ['hall']);
+      for (let seconds = 0; seconds < KEPT_AFTER_MS / 1000; seconds += 1) {
+        expect(studio.state()).toMatchObject({ recoveryBanner: null, reconnectingDestinationIds: ['hall'] });
+        await studio.pass(1000);
+      }
+      expect(statuses(studio)).toEqual(['VERO']);
+      expect(studio.state()).toMatchObject({
+        veroStreamId: 'stream-1',
+        recoveryBanner: null,
+        reconnectingDestinationIds: [],
+      });
+    });
+
+    test.each<[string, (studio: TestBroadcast) => unknown]>([
+      [
+        'the operator removes it',
+        ({ store, state }) =>
+          patch(store, {
+            destinations: state().destinations.map((one) =>
+              one.id === 'hall' ? { ...one, enabled: false, veroStatus: 'stopped' } : one,
+            ),
+          }),
+      ],
+      [
+        'Studio has missed its next loss',
+        ({ world, hear }) => {
+          world.activeVero.destinations = [{ destinationId: 'hall', status: 'failed' }, { destinationId: 'web' }];
+          return hear((socket) => socket.onConnect());
+        },
+      ],
+    ])('is not on air if %s', async (_what, change) => {
+      const studio = await returnAfterDrop('rtmp', ['hall', 'web']);
+      await change(studio);
+      await studio.pass(KEPT_AFTER_MS);
+      expect(statuses(studio)).toEqual(['Offline', 'VERO']);
+    });
+  });
+
   test.each([
     ['1920x1080', 'choose a lower resolution'],
     ['1280x720', 'use a cable instead of Wi-Fi'],
@@ -869,6 +925,19 @@ describe('the watchdog', () => {
       studio.world.activeVero.destinations.push({ id: '79', status: 'publishing' });
       await studio.pass(15_000);
       expect([studio.state().recoveryBanner?.message, ...statuses(studio)]).toEqual([undefined, 'VERO', 'Offline']);
+    });
+
+    test('of two that were lost in the first seconds, only the one that returns is on air', async () => {
+      const receiving = { id: '77', status: 'publishing' };
+      const studio = await goOnAir([receiving, { id: '78', status: 'publishing' }], ['Church', 'Hall']);
+      await studio.pass(RECEIVED_AFTER_MS);
+      for (const name of ['Church', 'Hall']) await refuse(studio, name, '');
+      studio.world.activeVero.destinations = [receiving];
+      await studio.hear((socket) =>
+        socket.onStreamIssue({ type: 'destination_recovered', platform: 'Custom RTMP', destinationName: 'Church' }),
+      );
+      await studio.pass(30_000);
+      expect(statuses(studio)).toEqual(['VERO', 'Offline']);
     });
 
     test('of two with the same name, nobody knows which one refuses the show, so the healthy one is not interrupted', async () => {

@@ -57,6 +57,7 @@ export const createBroadcastControl = (given: Given) => {
   /** The reports of the newest session. */
   let reports: DestinationReports | undefined;
   const askWhoReceives = () => reports?.ask();
+  const isReturning = (id: string) => reports?.isReturning(id) === true;
 
   const onFailure = (failure: BroadcastFailure) => {
     if (!ending.isEndWanted()) return recovery.routeBroadcastFailure(failure);
@@ -130,7 +131,14 @@ export const createBroadcastControl = (given: Given) => {
     startPublisher: (session) => given.startPublisher({ ...session, onSample, onConnectionState }),
     onVero: ({ signal }) => {
       recovery.goVero();
-      watchdog = runVeroWatchdog({ access, signal, askWhoReceives, onFailure, isEndWanted: ending.isEndWanted });
+      watchdog = runVeroWatchdog({
+        access,
+        signal,
+        askWhoReceives,
+        isReturning,
+        onFailure,
+        isEndWanted: ending.isEndWanted,
+      });
       signal.addEventListener('abort', () => {
         watchdog = undefined;
       });

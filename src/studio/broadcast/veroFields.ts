@@ -5,7 +5,7 @@ import { normalizeStreamQuality } from './qualityPresets';
 import { sentTitle } from './start/startConfig';
 
 /** The operator has taken it out of the running broadcast. */
-const isTakenOut = ({ veroStatus }: DestinationRecord): boolean =>
+export const isTakenOut = ({ veroStatus }: DestinationRecord): boolean =>
   veroStatus === 'stopping' || veroStatus === 'stopped';
 
 /** The destinations for a restart: without those that were taken out, and with those that were being added. */

@@ -288,12 +288,19 @@ test('a server without a name gets a number; one for Instagram needs its account
 
 test('an edit keeps place and selection, and is refused on air', () => {
   const hall = rtmpDestination({ enabled: false });
-  const { actions, state, set, log } = launch({ state: { destinations: [hall, platformDestination()] } });
+  const { actions, state, set, log } = launch({
+    state: { destinations: [hall, platformDestination()], keptDestinationIds: [hall.id] },
+  });
   actions.beginEditRtmpDestination(hall.id);
-  actions.updateDestinationDraft({ name: 'Quay', streamKey: 'quay-key' });
+  actions.updateDestinationDraft({ name: 'Quay' });
+  actions.updateRtmpDestination();
+  expect(state().keptDestinationIds).toEqual([hall.id]);
+
+  actions.beginEditRtmpDestination(hall.id);
+  actions.updateDestinationDraft({ streamKey: 'quay-key' });
   actions.updateRtmpDestination();
   expect(state().destinations[0]).toEqual({ ...hall, name: 'Quay', streamKey: 'quay-key', savedKeyId: '' });
-  expect(state().editingDestinationId).toBeNull();
+  expect(state()).toMatchObject({ editingDestinationId: null, keptDestinationIds: [] });
   expect(log.at(-1)).toBe('[rtmp] updated destination "Quay" (streamKey=••••••)');
 
   set({ destinations: [{ ...hall, veroStatus: 'unconfirmed' }] });

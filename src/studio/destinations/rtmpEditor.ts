@@ -7,6 +7,7 @@ import { isApiPlatform, platformLabel } from './platforms/catalogue';
 import {
   applyRtmpDestinationEdit,
   hasDuplicateStream,
+  isSameStream,
   isVeroRtmpDestination,
   maskStreamKey,
   validateRtmpDestination,
@@ -144,6 +145,8 @@ export const createRtmpEditor = ({ store, notices, isOwner, addLog, now = Date.n
         ...state,
         ...NOT_EDITING,
         destinations: applyRtmpDestinationEdit(state.destinations, id, edit),
+        // Whether the new server or key is right is not known yet.
+        keptDestinationIds: state.keptDestinationIds.filter((kept) => kept !== id || isSameStream(destination, edit)),
       }));
       addLog(`[rtmp] updated destination "${name}" (streamKey=${maskStreamKey(trimmed(draft.streamKey))})`);
     },

@@ -74,6 +74,7 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
   const settle = (ids: readonly string[], status: DestinationStatus) => {
     const { destinations, veroDestinationIds } = store.getState();
     const isNews = (id: string) =>
+      trials.isReturning(id) ||
       destinations.some((one) => one.id === id && (one.status !== status || one.veroStatus === 'starting'));
     setStatus(
       veroDestinationIds.filter((id) => ids.includes(id) && isNews(id)),
@@ -147,6 +148,7 @@ export const createDestinationReports = ({ access, attempt, onStatus }: Given) =
   };
 
   return {
+    isReturning: trials.isReturning,
     hear: (payload: unknown) => {
       heard += 1;
       const type = fieldOf(payload, 'type').toLowerCase();

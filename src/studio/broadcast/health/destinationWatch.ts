@@ -13,12 +13,15 @@ export type DestinationWatchGiven = {
   access: StudioAccess;
   signal: AbortSignal;
   askWhoReceives: () => void;
+  /** See `trials.ts`. */
+  isReturning: (id: string) => boolean;
   /** The operator has pressed END VERO, and the service has not confirmed it yet. */
   isEndWanted: () => boolean;
 };
 
 /** Follows the destinations of one broadcast: applies the operator's changes, and reconnects lost destinations. */
-export const createDestinationWatch = ({ access, signal, askWhoReceives, isEndWanted }: DestinationWatchGiven) => {
+export const createDestinationWatch = ({ access, signal, askWhoReceives, ...given }: DestinationWatchGiven) => {
+  const { isReturning, isEndWanted } = given;
   const { store, addLog } = access;
   const scheduler = createDestinationReconnectScheduler();
   const sync = createDestinationSync({ access, signal });
@@ -30,7 +33,7 @@ export const createDestinationWatch = ({ access, signal, askWhoReceives, isEndWa
       .map(({ id }) => id);
 
   const showReconnecting = () => {
-    const reconnectingDestinationIds = ownIds().filter(scheduler.isTrying);
+    const reconnectingDestinationIds = ownIds().filter((id) => scheduler.isTrying(id) || isReturning(id));
     if (reconnectingDestinationIds.join() !== store.getState().reconnectingDestinationIds.join())
       patch(store, { reconnectingDestinationIds });
   };
@@ -108,7 +111,6 @@ export const createDestinationWatch = ({ access, signal, askWhoReceives, isEndWa
       if (one.status !== 'Offline' || !known || addressOf(known) === addressOf(one)) continue;
       scheduler.markUp(one.id);
       scheduler.markDown(one.id, performance.now());
-      patch(store, { keptDestinationIds: store.getState().keptDestinationIds.filter((id) => id !== one.id) });
     }
     showReconnecting();
   };
@@ -148,6 +150,8 @@ export const createDestinationWatch = ({ access, signal, askWhoReceives, isEndWa
       ownIds().length > 0 &&
       offlineIds().length === ownIds().length &&
       !store.getState().destinations.some(({ veroStatus }) => veroStatus === 'starting'),
+    /** Somebody receives the show, perhaps only for a moment. */
+    isOneReturning: () => ownIds().some(isReturning),
     pollDestinationReconnects: (now: number) => {
       tellOfWithdrawn(now);
       // The service ends one destination after the other, and none of them may come back on air.

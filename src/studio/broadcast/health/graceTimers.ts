@@ -7,6 +7,11 @@ export const createGraceTimers = <Key extends string>(graceMs: Record<Key, numbe
       if (!isBad) bad.delete(key);
       else if (!bad.has(key)) bad.set(key, { since: now, hasFired: false });
     },
+    /** Reports the problem again at the next poll, if it still lasts. */
+    putOff: (key: Key) => {
+      const entry = bad.get(key);
+      if (entry) entry.hasFired = false;
+    },
     poll: (now: number): { key: Key; badForMs: number }[] =>
       (Object.keys(graceMs) as Key[]).flatMap((key) => {
         const entry = bad.get(key);

@@ -1,6 +1,7 @@
 import { patch, type Store, watch } from '../../../store';
 import type { DestinationRecord, DestinationStatus } from '../../destinations';
 import type { StudioState } from '../../runtime';
+import { isTakenOut } from '../veroFields';
 
 /** A server that refuses the stream key often takes the show first, and closes the connection some seconds later. */
 export const KEPT_AFTER_MS = 10_000;
@@ -21,6 +22,7 @@ export const createTrials = ({ store, signal, onReturn }: Given) => {
   /** The addresses of the destinations that have dropped the show during their trial. */
   const dropped = new Map<string, string>();
   const isDoubted = (one: DestinationRecord) => dropped.get(one.id) === addressOf(one);
+  const isReturning = (id: string) => dropped.has(id) && trials.has(id);
 
   const pass = (id: string) => {
     patch(store, { keptDestinationIds: [...new Set([...store.getState().keptDestinationIds, id])] });
@@ -39,7 +41,9 @@ export const createTrials = ({ store, signal, onReturn }: Given) => {
     ({ destinations }) => destinations,
     (destinations) => {
       for (const one of destinations) {
-        if (one.status === 'VERO') begin(one.id);
+        const isReceiving = one.status === 'VERO';
+        if (isReceiving || isTakenOut(one)) dropped.delete(one.id);
+        if (isReceiving && !isTakenOut(one)) begin(one.id);
         else if (!isDoubted(one)) end(one.id);
       }
     },
@@ -50,6 +54,8 @@ export const createTrials = ({ store, signal, onReturn }: Given) => {
   });
 
   return {
+    /** It receives the show again, but counts as offline until it has kept it. */
+    isReturning,
     /** Says whether a report of the service counts. One that has dropped the show is back only after its trial. */
     accepts: (one: DestinationRecord, status: DestinationStatus): boolean => {
       if (status === 'VERO' && isDoubted(one)) {

@@ -57,6 +57,10 @@ export const runVeroWatchdog = ({ onFailure, ...given }: Given) => {
     const seconds = Math.round(badForMs / 1000);
     if (key === 'connection') return CONNECTION_LOST;
     if (key === 'destinations') {
+      if (destinations.isOneReturning()) {
+        timers.putOff(key);
+        return undefined;
+      }
       const message = `Every enabled destination stayed disconnected for ${seconds}s.`;
       return { kind: 'destination-lost', stage: 'rtmp', message };
     }

@@ -34,7 +34,8 @@ const unreachableText = (quoted: string) =>
 const AWAITING_RECEIVERS = 'Broadcast restarted. Waiting for your destinations.';
 const RESUMES = 'Your broadcast resumes by itself if they answer within ten minutes.';
 const DESTINATIONS_UNREACHABLE = `None of your destinations receives the show. Check your internet connection. If it works, look at the platform's page: the stream may have been ended there. ${RESUMES}`;
-const CORRECT_IT = 'Correct it with the pencil under Destinations: Studio tries it again at once.';
+const CORRECT_IT =
+  'Correct it with the pencil under Destinations: Studio tries it again at once. If nothing is wrong there, check your internet connection.';
 const PAGE_LOST = 'Studio restarted while you were on air. Your broadcast resumes in a moment.';
 
 const isReceived = ({ destinations, veroDestinationIds }: StudioState): boolean =>
@@ -48,7 +49,7 @@ const whyUnseen = (state: StudioState): string =>
   hasBeenKept(state)
     ? ''
     : state.destinations
-        .filter(({ id, veroError }) => veroError && state.veroDestinationIds.includes(id))
+        .filter((one) => state.veroDestinationIds.includes(one.id) && whyLost(one, state.keptDestinationIds))
         .map((one) => `“${one.name}”: ${whyLost(one, state.keptDestinationIds)}`)
         .join('\n');
 

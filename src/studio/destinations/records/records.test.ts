@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { DestinationRecord } from '../../../../bridge/broadcast/platforms';
+import type { DestinationRecord, DestinationStatus } from '../../../../bridge/broadcast/platforms';
 import { platformDestination, rtmpDestination } from '../records.fixture';
 import { accountMatchesDestination, sameDestinationTarget } from './accounts';
 import {
@@ -10,6 +10,7 @@ import {
   isOwnActiveVero,
 } from './reference';
 import { applyRtmpDestinationEdit, endsWithKey, validateRtmpDestination } from './rtmp';
+import { whyLost } from './selection';
 
 const youtube = platformDestination();
 
@@ -110,6 +111,14 @@ test.each([
   [{ rtmpUrl: 'rtmp://live.example.net/app/', streamKey: '' }, false],
 ])('%o ends with the key: %s', (stream, isSo) => {
   expect(endsWithKey(stream)).toBe(isSo);
+});
+
+test.each<{ is: string; status?: DestinationStatus; keptIds?: string[]; reads: string }>([
+  { is: 'lost before it has kept the show', reads: "Gone. Check the key, the server and the platform's page." },
+  { is: 'lost later', keptIds: [rtmpDestination().id], reads: 'Gone' },
+  { is: 'selected again after it was lost', status: 'Ready', reads: '' },
+])('the row of a server that is $is says "$reads"', ({ status = 'Offline', keptIds = [], reads }) => {
+  expect(whyLost(rtmpDestination({ status, veroError: 'Gone' }), keptIds)).toBe(reads);
 });
 
 test('an edit keeps the fields that it leaves out', () => {

@@ -24,7 +24,7 @@ export const whyLost = (
   { id, type, status, veroError }: DestinationRecord,
   keptDestinationIds: readonly string[],
 ): string => {
-  if (!veroError || status === 'VERO') return '';
+  if (!veroError || status !== 'Offline') return '';
   const isKeyRight = type !== 'rtmp' || keptDestinationIds.includes(id);
   return isKeyRight
     ? veroError
