@@ -141,9 +141,12 @@ test('two phones of the same person, each with its own link, keep their places a
   const looks = await look(before);
   expect(looks.map(({ isMuted }) => isMuted)).toEqual([true, false]);
   for (const phone of before) await phone.leave();
-  const areGone = () =>
-    runtime.evaluate(({ store }) => store.getState().relays.every(({ contributionId }) => !contributionId));
-  await eventually(areGone, Boolean);
+  // By the uses of the links, the Studio tells who comes by which of them.
+  const areLinksFree = () =>
+    runtime.evaluate(({ store }) =>
+      store.getState().relays.every(({ contributionId, inviteUseCount }) => !contributionId && !inviteUseCount),
+    );
+  await eventually(areLinksFree, Boolean);
 
   const after = await comeIn();
   expect(after.map(({ id }) => before.some((phone) => phone.id === id))).toEqual([false, false]);
